@@ -185,7 +185,7 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(2, DescribeCards().Count(char.IsUpper));
         play.StepUntil(static () => DescribeCards().All(char.IsLower), seconds: 2);
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
-        Assert.Contains("document \"Pairs\": nobody reads \"SecondsToLok\" (is \"SecondsToLook\" meant?)", play.LogLines);
+        Assert.Contains("document \"Pairs\": \"SecondsToLok\" has no effect (is \"SecondsToLook\" meant?)", play.LogLines);
     }
 
     [Fact]
@@ -339,14 +339,14 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("XML/Flow.xml", "</flow>", "<view key=\"SHED\" base=\"HOEM\" name=\"Home\" exitsOnBack=\"true\"/></flow>",
         "There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! pairs/XML/Flow.xml: view SHED has the base \"HOEM\" (is \"HOME\" meant?)")]
     [InlineData("XML/Flow.xml", "popup=\"true\"", "popup=\"yes\"", "pairs/XML/Flow.xml: action GO_TO_PARENTS: \"yes\" is not a valid value for \"popup\" in <action key=\"GO_TO_PARENTS\" view=\"PARENTS\" popup=\"yes\" queue=\"true\" />; the element is ignored")]
-    [InlineData("XML/Flow.xml", "popup=", "popUp=", "pairs/XML/Flow.xml: action GO_TO_PARENTS: nobody reads \"popUp\" (is \"popup\" meant?)")]
+    [InlineData("XML/Flow.xml", "popup=", "popUp=", "pairs/XML/Flow.xml: action GO_TO_PARENTS: \"popUp\" has no effect (is \"popup\" meant?)")]
     [InlineData("XML/Flow.xml", "</flow>", "<action key=\"A\"><parameter key=\"B\">C</parameter></action></flow>", "pairs/XML/Flow.xml: parameter B: the value is ignored; \"type\" must be string, bool, float or int")]
-    [InlineData("XML/Flow.xml", "</flow>", "<acton key=\"A\"/></flow>", "pairs/XML/Flow.xml: flow: nobody reads \"<acton>\" (is \"<action>\" meant?)")]
+    [InlineData("XML/Flow.xml", "</flow>", "<acton key=\"A\"/></flow>", "pairs/XML/Flow.xml: flow: \"<acton>\" has no effect (is \"<action>\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"ParentDoor\"",
-        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
+        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: \"ParentDoor\" is not the name of a Component (is \"ParentsDoor\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",
-        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: \"AutoSelectCloseButton\" may be Kestry.AgeGates.AutoSelectCloseButton or Kestry.UI.AutoSelectCloseButton: write the whole name")]
-    [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; it is left out")]
+        "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: \"AutoSelectCloseButton\" may be Kestry.AgeGates.AutoSelectCloseButton or Kestry.UI.AutoSelectCloseButton: write the full name")]
+    [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; the file is ignored")]
     [InlineData("Scenes/Home.scene.json", "[\"Default\"]", "[\"Default\", \"UI\"]",
         "Camera: this camera also renders the UI layer, which hides the scene. Set its \"CullingMask\" to the layers that it should render, such as [\"Default\"]")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: add a collider to this object, or it receives no touches")]
@@ -361,18 +361,18 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"SceneLighting\",", "Light: PointerTrigger without \"_eventMask\" raises no events")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"IntersectionTrigger\", \"_eventMask\": [\"Entered\"]}, {\"type\": \"SceneLighting\",",
         "Light: IntersectionTrigger raises no events until both \"_eventMask\" and \"_layerMask\" are set")]
-    [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
-    [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
+    [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": \"SecondToLook\" has no effect (is \"SecondsToLook\" meant?)")]
+    [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": \"SuportedLocales\" has no effect (is \"SupportedLocales\" meant?)\n"
         + "pairs/Configs/Localization/de/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""", null, true)]
-    [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
+    [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: \"Contnt\" has no effect (is \"Content\" meant?)")]
     [InlineData("Configs/Localization_Googleplay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localization_Googleplay.json is not used (is \"Configs/Localization_GooglePlay\" meant?)")]
     [InlineData("Configs/Localisation_GooglePlay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localisation_GooglePlay.json is not used (is \"Configs/Localization_GooglePlay\" meant?)")]
     [InlineData("Configs/Localization_Moons.json", null, "{}", null)]
     [InlineData("Configs/Pairs_GooglePlay.json", null, """{"SecondsToLook": 2}""", null)]
     [InlineData("Configs/Credit.json", null, "{}", "CreditsConfiguration: document \"Configs/Credits.json\" not found (is \"Credit\" meant?), nor received from the servers; the default values are used")]
-    [InlineData("Configs/Help.json", null, """{"HowToPlay": [{"Qestion": "APP_TITLE", "Answer": "PLAY", "Platforms": ["ANDROID"]}]}""", "document \"Help\": HowToPlay[0]: nobody reads \"Qestion\" (is \"Question\" meant?)")]
-    [InlineData("Configs/Credits.json", null, """{"Credits": [{"Name": "Studio", "Entrys": ["Ada"]}]}""", "document \"Credits\": Credits[0]: nobody reads \"Entrys\"; it knows Name, Children, Entries")]
+    [InlineData("Configs/Help.json", null, """{"HowToPlay": [{"Qestion": "APP_TITLE", "Answer": "PLAY", "Platforms": ["ANDROID"]}]}""", "document \"Help\": HowToPlay[0]: \"Qestion\" has no effect (is \"Question\" meant?)")]
+    [InlineData("Configs/Credits.json", null, """{"Credits": [{"Name": "Studio", "Entrys": ["Ada"]}]}""", "document \"Credits\": Credits[0]: \"Entrys\" has no effect; known names: Name, Children, Entries")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
     [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"pairs/Configs/Pairs.json\": \"SecondsToLook\" is given twice; the last one counts")]
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "string", null)]

@@ -3,8 +3,8 @@ using System.Diagnostics.CodeAnalysis;
 namespace Engine;
 
 /// <summary>
-/// Names an asset by a GUID of 32 hexadecimal digits, which stays when the file moves, and loads it when somebody wants it. Content writes the
-/// asset's path or its GUID. References to one kind of asset may derive from it, with a constructor that takes nothing.
+/// Refers to an asset by a GUID of 32 hexadecimal digits, which stays the same when the file moves, and loads the asset when it is needed. Content files
+/// contain its path or its GUID. References to a certain type of asset may derive from this class, with a constructor without parameters.
 /// </summary>
 [Serializable]
 public class AssetReference : ICopyable
@@ -14,24 +14,24 @@ public class AssetReference : ICopyable
     public AssetReference() { }
     public AssetReference(string? guid) => AssetGUID = guid;
 
-    /// <summary>The reference to what a key or path leads to.</summary>
+    /// <summary>Creates a reference to the asset with a key or path.</summary>
     public static AssetReference To(string key) => Of(typeof(AssetReference), GuidOf(key));
 
     public string? AssetGUID { get; private set; }
 
     public bool KeyIsValid => Guid.TryParseExact(AssetGUID, "N", out _);
 
-    /// <summary>It has loaded its asset or scene, or is about to, and has not released it.</summary>
+    /// <summary>True from the beginning of a load until the asset or scene is released.</summary>
     [MemberNotNullWhen(true, nameof(asset))]
     public bool HasLiveHandle => asset is { IsValid: true };
 
-    /// <summary>Loads the asset, or gives the loading that it holds already.</summary>
+    /// <summary>Loads the asset, or returns the existing handle.</summary>
     public Handle<T> Load<T>() where T : class => HasLiveHandle && asset is Handle<T> held ? held : Hold(Content.Load<T>(this));
 
     public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0) =>
         HasLiveHandle && asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
 
-    /// <summary>Copies a template below a parent, where it stands as it does in the template or, in its parent's space, in the parent.</summary>
+    /// <summary>Copies a template. Its position is relative to the parent, or a world position if <paramref name="inParentSpace"/> is false.</summary>
     public Handle<SceneObject> Instantiate(Transform? parent = null, bool inParentSpace = true) => Content.Instantiate(this, parent, inParentSpace);
 
     public Handle<SceneObject> Instantiate(Vector3 position, Quaternion rotation, Transform? parent = null) => Content.Instantiate(this, position, rotation, parent);
@@ -62,7 +62,7 @@ public class AssetReference : ICopyable
         return made;
     }
 
-    /// <summary>What one holds, its copy has yet to load.</summary>
+    /// <summary>Returns a reference that has to load the asset itself.</summary>
     object ICopyable.MakeCopy(Func<object?, object?> redirect) => Of(GetType(), AssetGUID!);
 
     private Handle<T> Hold<T>(Handle<T> handle) where T : class

@@ -5,22 +5,22 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A scene, template or settings file: text that says what to build. See <c>content/README.md</c> for how such a file is written.
+/// Creates the objects that a scene, template or settings file describes. See <c>content/README.md</c> for the format of these files.
 /// </summary>
 /// <remarks>
-/// Objects are made first and filled afterwards, so that a field may refer to whatever stands anywhere in the file. What cannot be understood
-/// is reported with file, object and field, and left out; the rest is built.
+/// All objects are created before their fields are set, so that a field can refer to any object in the file. Errors are logged with file, object and field.
+/// The invalid part is left out, and the rest is created.
 /// </remarks>
 public sealed class Blueprint
 {
     internal static readonly JsonDocumentOptions Options = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
-    private static readonly HashSet<string> placeKeys = ["active", "static", "layer", "position", "rotation", "scale", "rect"];
-    private static readonly HashSet<string> objectKeys = [.. placeKeys, "name", "template", "set", "components", "children"];
+    private static readonly HashSet<string> transformKeys = ["active", "static", "layer", "position", "rotation", "scale", "rect"];
+    private static readonly HashSet<string> objectKeys = [.. transformKeys, "name", "template", "set", "components", "children"];
 
     private readonly JsonDocument document;
     private readonly List<(EngineObject Target, JsonElement Fields, string Where)> toFill = [];
-    private Dictionary<ContentFile, object> needs = [];
-    private readonly HashSet<string> seen = [];
+    private Dictionary<ContentFile, object> dependencies = [];
+    private readonly HashSet<string> seenKeys = [];
     private IReadOnlyList<SceneObject> roots = [];
     private ILookup<string, SceneObject>? byName;
 
@@ -28,15 +28,17 @@ public sealed class Blueprint
 
     private Blueprint(ContentFile file, JsonDocument document) => (File, this.document) = (file, document);
 
-    /// <summary>On any thread.</summary>
+    /// <summary>Can be called on any thread.</summary>
     public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));
 
-    /// <summary>On any thread: reads all files that it names and that they name, so that the main thread only has to put them together.</summary>
+    /// <summary>
+    /// Reads all files that this one refers to, directly or indirectly, so that the main thread only has to create the objects. Can be called on any thread.
+    /// </summary>
     internal void ReadDependencies()
     {
         var read = new Dictionary<ContentFile, object>();
-        var needed = new HashSet<ContentFile> { File };
-        for (var next = Named(needed); next.Count > 0;)
+        var requested = new HashSet<ContentFile> { File };
+        for (var next = FindReferences(requested); next.Count > 0;)
         {
             var found = new object[next.Count];
             Parallel.For(0, next.Count, i => found[i] = Resources.ReadOnce(next[i]));
@@ -44,23 +46,26 @@ public sealed class Blueprint
             for (int i = 0; i < found.Length; i++)
             {
                 read[next[i]] = found[i];
-                if (found[i] is Blueprint inner) further.AddRange(inner.Named(needed));
+                if (found[i] is Blueprint inner) further.AddRange(inner.FindReferences(requested));
             }
             next = further;
         }
-        needs = read;                                        // at once: it may be being made, as a part of something else
+        dependencies = read;                                 // replaced only when it is complete, since objects may be created from this file meanwhile
     }
 
-    /// <summary>The files that its texts name and that nobody has read or asked for yet. What a reference names is read when somebody wants it.</summary>
-    private List<ContentFile> Named(HashSet<ContentFile> known)
+    /// <summary>
+    /// Returns the files that this one refers to, except those that were read or requested already. Files of an <see cref="AssetReference"/> are only read when
+    /// they are needed.
+    /// </summary>
+    private List<ContentFile> FindReferences(HashSet<ContentFile> requested)
     {
-        var named = new List<ContentFile>();
+        var files = new List<ContentFile>();
         try
         {
             Search(document.RootElement, null);
         }
-        catch (InvalidOperationException) { }               // a spoilt letter: whoever makes something of it says so, and leaves out no more than that
-        return named;
+        catch (InvalidOperationException) { }               // invalid UTF-8: the error is logged when the object is created, which leaves out only that object
+        return files;
 
         void Search(JsonElement element, Type? type)
         {
@@ -73,25 +78,25 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                // Or a model's movement, "Models/Tansy:Walk", or all in a folder.
+                // May also be a clip of a model, such as "Models/Tansy:Walk", or all files in a folder.
                 foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
-                    if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
+                    if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // A field's, or that of a component within a nested template: "Path:Component".
+        // Returns the type of a field, or of a component in a nested template ("Path:Component").
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
 
-    // ---- What it makes ----
+    // ---- Create ----
 
-    /// <summary>The objects of a scene, not yet awake.</summary>
-    public IReadOnlyList<SceneObject> MakeRoots() => WithNeeds<IReadOnlyList<SceneObject>>(() =>
+    /// <summary>Creates the objects of a scene, without waking them.</summary>
+    public IReadOnlyList<SceneObject> MakeRoots() => WithDependencies<IReadOnlyList<SceneObject>>(() =>
     {
         var made = new List<SceneObject>();
         if (document.RootElement.ValueKind == JsonValueKind.Object && document.RootElement.TryGetProperty("objects", out var objects) && objects.ValueKind == JsonValueKind.Array)
             foreach (var element in objects.EnumerateArray()) Add(MakeObject(element, null, ""), made);
-        else Report("", "objects", "a scene needs a list of them");
+        else Report("", "objects", "a scene needs a list of objects");
         Finish(made);
         return made;
 
@@ -101,8 +106,8 @@ public sealed class Blueprint
         }
     });
 
-    /// <summary>One object with all below it, to be copied.</summary>
-    public SceneObject? MakeTemplate() => WithNeeds(() =>
+    /// <summary>Creates an object with all its children, which serves to be copied.</summary>
+    public SceneObject? MakeTemplate() => WithDependencies(() =>
     {
         if (MakeObject(document.RootElement, null, "") is not { } made) return null;
         Resources.RegisterEarly(File, made);
@@ -110,7 +115,7 @@ public sealed class Blueprint
         return made;
     });
 
-    public Asset? MakeAsset() => WithNeeds(() =>
+    public Asset? MakeAsset() => WithDependencies(() =>
     {
         var name = Text(document.RootElement, "type", "");
         if (name is null || KnownTypes.Find(name, typeof(Asset)) is not { } type)
@@ -128,17 +133,17 @@ public sealed class Blueprint
         return made;
     });
 
-    private T WithNeeds<T>(Func<T> make)
+    private T WithDependencies<T>(Func<T> make)
     {
-        var offered = needs;
-        Resources.AddPreloaded(offered);
+        var added = dependencies;
+        Resources.AddPreloaded(added);
         try
         {
             return make();
         }
         finally
         {
-            Resources.RemovePreloaded(offered);
+            Resources.RemovePreloaded(added);
         }
     }
 
@@ -160,15 +165,15 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
-    /// <param name="template">In place of the one that is written there.</param>
+    /// <param name="template">Replaces the template that is written in the file.</param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
         {
-            Report(above, "", "an object is written in braces");
+            Report(above, "", "expected an object in braces");
             return null;
         }
-        var made = Begin(element, above, template ?? Text(element, "template", above), out bool isStandIn);
+        var made = Begin(element, above, template ?? Text(element, "template", above), out bool isPlaceholder);
         string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
         if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.AttachDuringBuild(parent);
@@ -187,7 +192,7 @@ public sealed class Blueprint
                 Report(where, "components", KnownTypes.Explain(type, typeof(Component)));
                 continue;
             }
-            if (KnownTypes.HiddenBy(known, type) is { } hidden && !File.IsShared) Log.WarnOnce($"{File}: {where}: components: \"{type}\" is the engine's; the app's own is written whole, \"{hidden.FullName!.Replace('+', '.')}\"");
+            if (KnownTypes.HiddenBy(known, type) is { } hidden && !File.IsShared) Log.WarnOnce($"{File}: {where}: components: \"{type}\" means the engine's type; for the app's type write \"{hidden.FullName!.Replace('+', '.')}\"");
             try
             {
                 var component = (Component)KnownTypes.Create(known);
@@ -197,20 +202,20 @@ public sealed class Blueprint
             }
             catch (Exception e)
             {
-                Log.Exception(new InvalidDataException($"{File}: {where}: a {known.Name} cannot be made: {e.Message}", e));
+                Log.Exception(new InvalidDataException($"{File}: {where}: a {known.Name} cannot be created: {e.Message}", e));
             }
         }
         foreach (var child in List(element, "children", where))
             if (Files.FolderOf(Text(child, "template", where)) is { } folder)
                 foreach (var path in PathsIn(folder, typeof(SceneObject), where, "children")) MakeObject(child, made.Transform, where, path);
             else MakeObject(child, made.Transform, where);
-        if (element.TryGetProperty("set", out var overrides) && !isStandIn) Override(made, overrides, where);
+        if (element.TryGetProperty("set", out var overrides) && !isPlaceholder) Override(made, overrides, where);
         return made;
     }
 
-    private SceneObject Begin(JsonElement element, string above, string? path, out bool isStandIn)
+    private SceneObject Begin(JsonElement element, string above, string? path, out bool isPlaceholder)
     {
-        isStandIn = false;
+        isPlaceholder = false;
         string name = Text(element, "name", above) ?? "";
         string where = above.Length == 0 ? name : $"{above}/{name}";
         bool isRectangle = element.TryGetProperty("rect", out _);
@@ -218,13 +223,13 @@ public sealed class Blueprint
         {
             if (File.Home.Load<SceneObject>(path) is { } template)
             {
-                if (Resources.IsUnderConstruction(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
+                if (Resources.IsUnderConstruction(template)) Report(where, "template", $"\"{path}\" refers back to this file, so its fields are not set yet");
                 var copy = Copier.CopyAsTemplate(template);
                 copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
-            isStandIn = true;
-            Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {(isRectangle ? "its place stays empty" : "a felt cube stands in its place")}");
+            isPlaceholder = true;
+            Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {(isRectangle ? "it stays empty" : "a felt cube is shown instead")}");
             if (!isRectangle) return ModelReader.CreatePlaceholder(name);
         }
         return new SceneObject(name, isRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
@@ -232,10 +237,10 @@ public sealed class Blueprint
 
     private void CheckKeys(JsonElement element, HashSet<string> known, string where)
     {
-        seen.Clear();
+        seenKeys.Clear();
         foreach (var property in element.EnumerateObject())
-            if (!known.Contains(property.Name)) Report(where, property.Name, $"an object has no such part{Spelling.Hint(property.Name, known)}");
-            else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
+            if (!known.Contains(property.Name)) Report(where, property.Name, $"an object has no such field{Spelling.Hint(property.Name, known)}");
+            else if (!seenKeys.Add(property.Name)) Report(where, property.Name, "is given twice; the last one is used");
     }
 
     private void Place(SceneObject made, JsonElement element, string where)
@@ -244,13 +249,13 @@ public sealed class Blueprint
         if (element.TryGetProperty("static", out var isStatic)) made.IsStatic = Value(isStatic, false, where, "static");
         if (Text(element, "layer", where) is { } layer)
         {
-            if (Layers.Find(layer) is >= 0 and var index) Lay(made, index);
+            if (Layers.Find(layer) is >= 0 and var index) SetLayer(made, index);
             else Report(where, "layer", Layers.Explain(layer));
         }
         if (element.TryGetProperty("rect", out var rect))
         {
             if (made.Transform is LayoutRect) toFill.Add((made.Transform, rect, $"{where}: rect"));
-            else Report(where, "rect", "its template is no rectangle");
+            else Report(where, "rect", "its template has no layout rectangle");
         }
         if (element.TryGetProperty("position", out var position)) made.Transform.LocalPosition = Value(position, Vector3.Zero, where, "position");
         if (element.TryGetProperty("rotation", out var rotation))
@@ -259,17 +264,17 @@ public sealed class Blueprint
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
     }
 
-    /// <summary>A model with all its parts: a large one was cut into some.</summary>
-    private static void Lay(SceneObject made, int layer)
+    /// <summary>Sets the layer of an object, and for a model also that of its parts, since large models are split.</summary>
+    private static void SetLayer(SceneObject made, int layer)
     {
-        int before = made.Layer;
+        int previous = made.Layer;
         made.Layer = layer;
         if (made.Get<Model>() is null) return;
         foreach (var part in made.AllInChildren<MeshRenderer>(inactive: true))
-            if (part.Object.Layer == before) part.Object.Layer = layer;
+            if (part.Object.Layer == previous) part.Object.Layer = layer;
     }
 
-    /// <summary>Changes within a nested template: "Path/To/Object" or "Path/To/Object:Component", an empty path being the template itself.</summary>
+    /// <summary>Changes objects in a nested template. Keys are "Path/To/Object" or "Path/To/Object:Component"; an empty path is the template.</summary>
     private void Override(SceneObject made, JsonElement overrides, string where)
     {
         foreach (var (key, fields) in Properties(overrides, where, "set"))
@@ -278,7 +283,7 @@ public sealed class Blueprint
             var path = colon < 0 ? key : key[..colon];
             if ((path.Length == 0 ? made.Transform : made.Transform.Find(path)) is not { } found)
             {
-                Report(where, "set", $"there is no \"{path}\" in it{Spelling.Hint(path, made.Transform.PathsBelow())}");
+                Report(where, "set", $"the template has no object \"{path}\"{Spelling.Hint(path, made.Transform.PathsBelow())}");
                 continue;
             }
             var below = $"{where}/{path}";
@@ -289,13 +294,13 @@ public sealed class Blueprint
                     Report(below, "set", "has no fields");
                     continue;
                 }
-                CheckKeys(fields, placeKeys, below);
+                CheckKeys(fields, transformKeys, below);
                 Place(found.Object, fields, below);
                 continue;
             }
             var type = KnownTypes.Find(key[(colon + 1)..], typeof(Component));
             if (type is not null && found.Object.Get(type) is { } component) toFill.Add((component, fields, $"{below}: {type.Name}"));
-            else Report(below, "set", $"it has no \"{key[(colon + 1)..]}\"{Spelling.Hint(key[(colon + 1)..], found.Object.Components.Select(static one => one.GetType().Name))}");
+            else Report(below, "set", $"the object has no \"{key[(colon + 1)..]}\"{Spelling.Hint(key[(colon + 1)..], found.Object.Components.Select(static one => one.GetType().Name))}");
         }
     }
 
@@ -324,16 +329,16 @@ public sealed class Blueprint
             }
             if (members.Find(name) is not { } member)
             {
-                Report(where, name, IsInCode(target.GetType(), name) ? $"{target.GetType().Name} has it, but it is not [Authored] there"
+                Report(where, name, IsInCode(target.GetType(), name) ? $"{target.GetType().Name} has this field, but it is not [Authored]"
                     : $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
                 continue;
             }
-            if (given[member.Index]) Report(where, name, "is given twice; the last one counts");
+            if (given[member.Index]) Report(where, name, "is given twice; the last one is used");
             given[member.Index] = true;
             try
             {
-                var before = value.ValueKind == JsonValueKind.Object ? member.Get(target) : null;
-                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name), before));
+                var previous = value.ValueKind == JsonValueKind.Object ? member.Get(target) : null;
+                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name), previous));
             }
             catch (Exception e)
             {
@@ -342,7 +347,7 @@ public sealed class Blueprint
         }
     }
 
-    private T Value<T>(JsonElement element, T otherwise, string where, string field)
+    private T Value<T>(JsonElement element, T defaultValue, string where, string field)
     {
         try
         {
@@ -351,7 +356,7 @@ public sealed class Blueprint
         catch (Exception e) when (e is FormatException or InvalidOperationException or OverflowException)
         {
             Report(where, field, e.Message);
-            return otherwise;
+            return defaultValue;
         }
     }
 
@@ -359,7 +364,7 @@ public sealed class Blueprint
     {
         if (element.ValueKind != JsonValueKind.Object || !element.TryGetProperty(name, out var value)) return null;
         if (value.ValueKind == JsonValueKind.String) return value.GetString();
-        Report(where, name, "expected a text");
+        Report(where, name, "expected a string");
         return null;
     }
 
@@ -367,7 +372,7 @@ public sealed class Blueprint
     {
         if (!element.TryGetProperty(name, out var list)) return [];
         if (list.ValueKind == JsonValueKind.Array) return list.EnumerateArray();
-        Report(where, name, "is no list");
+        Report(where, name, "expected a list");
         return [];
     }
 
@@ -381,13 +386,13 @@ public sealed class Blueprint
     private string[] PathsIn(string folder, Type type, string where, string field)
     {
         var found = File.Home.PathsIn(folder, type);
-        if (found.Length == 0 && File.Home.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"nothing lies in \"{folder}\"{hint}");
+        if (found.Length == 0 && File.Home.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"there are no files in \"{folder}\"{hint}");
         return found;
     }
 
     private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
 
-    /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
+    /// <summary>The context of a value in a file: resolves its references, and names the value in error messages.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
         public ContentHome Home => blueprint.File.Home;
@@ -398,8 +403,8 @@ public sealed class Blueprint
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
         /// <summary>
-        /// "#" is the own object, "#./Shelf/Vase" one below it, "#Lamp" or "#Lamp/Bulb" one anywhere in the file, by a name that only one has;
-        /// "#Lamp:Light" says which component, where the field does not.
+        /// Resolves a reference. "#" is the object itself, "#./Shelf/Vase" a descendant, "#Lamp" or "#Lamp/Bulb" any object in the file with a
+        /// unique name. "#Lamp:Light" also names the component, for fields whose type does not.
         /// </summary>
         public EngineObject Refer(string reference, Type type)
         {
@@ -410,7 +415,7 @@ public sealed class Blueprint
             {
                 "" => own?.Object,
                 _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
-                _ => blueprint.FindOnly(path)
+                _ => blueprint.FindUnique(path)
             } ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own?.Object)}");
             if (colon >= 0)
             {
@@ -421,34 +426,36 @@ public sealed class Blueprint
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }
 
-        /// <summary>Whoever hangs below "#Shelf" and is of that type.</summary>
+        /// <summary>Returns the children of an object, such as "#Shelf", that have a certain type.</summary>
         public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
             ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
     }
 
-    private SceneObject? FindOnly(string path)
+    private SceneObject? FindUnique(string path)
     {
         int slash = path.IndexOf('/');
         SceneObject? found = null;
         foreach (var first in ByName[slash < 0 ? path : path[..slash]])
         {
             if ((slash < 0 ? first : first.Transform.Find(path[(slash + 1)..])?.Object) is not { } match || ReferenceEquals(match, found)) continue;
-            found = found is null ? match : throw new FormatException($"several objects are called \"{path}\": say which one by its parent's name");
+            found = found is null ? match : throw new FormatException($"several objects are called \"{path}\": add the name of the parent");
         }
         return found;
     }
 
-    /// <summary>For a message. What hangs deeper than written, as in a model whose tree nobody sees, is known by its own name.</summary>
+    /// <summary>
+    /// Returns a hint for an error message. Also finds an object at a deeper level by its own name, since the file does not show the hierarchy of a model.
+    /// </summary>
     private string HintAt(string path, SceneObject? own)
     {
         var names = path.Split('/');
         SceneObject[] first = names[0] == "." && own is not null ? [own] : [.. ByName[names[0]]];
         if (names.Length == 1 || first.Length == 0) return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
-        string[] ways = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(way => $"{names[0]}/{way}")];
-        return Spelling.Hint(path, ways) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], ways);
+        string[] paths = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(descendant => $"{names[0]}/{descendant}")];
+        return Spelling.Hint(path, paths) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], paths);
     }
 
-    private ILookup<string, SceneObject> ByName => byName ??= roots.SelectMany(WithAllBelow).ToLookup(static o => o.Name);
+    private ILookup<string, SceneObject> ByName => byName ??= roots.SelectMany(WithDescendants).ToLookup(static o => o.Name);
 
-    private static IEnumerable<SceneObject> WithAllBelow(SceneObject o) => o.Transform.Children.SelectMany(static child => WithAllBelow(child.Object)).Prepend(o);
+    private static IEnumerable<SceneObject> WithDescendants(SceneObject o) => o.Transform.Children.SelectMany(static child => WithDescendants(child.Object)).Prepend(o);
 }

@@ -5,14 +5,14 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// A file that holds content of its own: it is fetched, opened and let go as one. Assets are found by their path, or by their file's name alone, without
-/// folder, ending and difference between capitals and small letters. What they name by its path is looked for in their <see cref="ContentHome"/>.
+/// A package of content files, which are downloaded, opened and closed together. Assets are found by their path, or by their file name alone, without the
+/// extension and in upper or lower case. Paths in these files are resolved by their <see cref="ContentHome"/>.
 /// </summary>
-/// <remarks>A header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
+/// <remarks>File format: a header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
 {
     private const int HeaderLength = 34, Format = 6;
-    private const int LongestFile = 256 << 20;
+    private const int MaxFileLength = 256 << 20;
     private static readonly List<Bundle> loaded = [];
 
     private readonly string path;
@@ -20,7 +20,7 @@ public sealed class Bundle
     private readonly ZipArchive archive;
     private readonly Dictionary<string, string> pathsByGuid = [], guidsByAppGuid = [];
     private ILookup<string, ContentFile> files;
-    private int users = 1;
+    private int userCount = 1;
     private bool keepsObjects;
 
     static Bundle() => Statics.Resetting += static () =>
@@ -43,23 +43,23 @@ public sealed class Bundle
         }));
     }
 
-    /// <summary>Those open now.</summary>
+    /// <summary>All open bundles.</summary>
     public static IEnumerable<Bundle> Loaded => loaded;
-    /// <summary>One was opened or closed.</summary>
+    /// <summary>Raised when a bundle was opened or closed.</summary>
     public static event Action? LoadedChanged;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
     internal ContentHome Home { get; }
-    public bool Contains(string asset) => Named(asset).Any();
+    public bool Contains(string asset) => FindFiles(asset).Any();
     internal bool IsOpen => loaded.Contains(this);
 
-    /// <summary>The first eight bytes of each.</summary>
+    /// <summary>The first eight bytes of a bundle.</summary>
     public static ReadOnlySpan<byte> Signature => "Satchel\0"u8;
 
     // ---- Open ----
 
-    /// <summary>Whoever opens one that is open already shares it. None, with a line in the log, when there is no such bundle.</summary>
-    /// <param name="offset">Where it begins, when it lies in a larger file.</param>
+    /// <summary>Opens a bundle, or shares the one that is already open. If there is no valid bundle, an error is logged and null returned.</summary>
+    /// <param name="offset">Where the bundle begins in the file, if it is a part of a larger one.</param>
     public static Bundle? Load(string file, ulong offset = 0)
     {
         try
@@ -68,28 +68,28 @@ public sealed class Bundle
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException)
         {
-            TellFailure(file, e);
+            LogFailure(file, e);
             return null;
         }
     }
 
-    /// <summary>The same in a later frame.</summary>
+    /// <summary>Opens a bundle on another thread. The request completes in a later frame.</summary>
     public static BundleRequest LoadAsync(string file, ulong offset = 0)
     {
         var request = new BundleRequest();
         if (Known(file, offset) is { } open) FrameLoop.Post(() => request.Finish(open));
         else FrameLoop.Work(() => Open(file, offset), opened => request.Finish(Known(file, offset) ?? Enter(opened)), e =>
         {
-            TellFailure(file, e);
+            LogFailure(file, e);
             request.Finish(null);
         });
         return request;
     }
 
-    /// <summary>One more has it open from now on, and lets it go by <see cref="Unload"/>.</summary>
+    /// <summary>Adds another user of the bundle, which has to call <see cref="Unload"/> at the end.</summary>
     public Bundle Share()
     {
-        users++;
+        userCount++;
         return this;
     }
 
@@ -102,7 +102,7 @@ public sealed class Bundle
         return bundle;
     }
 
-    private static void TellFailure(string file, Exception e) => Log.Error($"bundle {file}: {e.Message}; it is not loaded");
+    private static void LogFailure(string file, Exception e) => Log.Error($"bundle {file}: {e.Message}; it is not loaded");
 
     private static Bundle Open(string file, ulong offset)
     {
@@ -111,7 +111,7 @@ public sealed class Bundle
         var header = new byte[HeaderLength];
         stream.ReadExactly(header);
         long length = BinaryPrimitives.ReadInt64BigEndian(header.AsSpan(26));
-        if (!header.AsSpan(0, 8).SequenceEqual(Signature) || length < HeaderLength || length > stream.Length - (long)offset) throw new InvalidDataException("this is no whole bundle");
+        if (!header.AsSpan(0, 8).SequenceEqual(Signature) || length < HeaderLength || length > stream.Length - (long)offset) throw new InvalidDataException("the file is not a complete bundle");
         var content = new byte[length - HeaderLength];
         stream.ReadExactly(content);
         return new Bundle(Path.GetFullPath(file), offset, new ZipArchive(new MemoryStream(content)));
@@ -121,9 +121,9 @@ public sealed class Bundle
 
     public T? Load<T>(string asset) where T : class => Load(asset, typeof(T)) as T;
 
-    public object? Load(string asset, Type type) => Resources.Load(Named(asset), type);
+    public object? Load(string asset, Type type) => Resources.Load(FindFiles(asset), type);
 
-    /// <summary>In a later frame. Our assets carry their parts with them.</summary>
+    /// <summary>Loads an asset in a later frame. Assets always include their parts.</summary>
     public AssetRequest LoadWithSubAssets(string asset, Type type)
     {
         var request = new AssetRequest();
@@ -131,40 +131,46 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Two in different folders may have one name: that of the very path comes first. What looks like an ending may belong to it, as in "Icons@0.5x".</summary>
-    private IEnumerable<ContentFile> Named(string asset)
+    /// <summary>
+    /// Returns the files with a certain name from all folders. The one with exactly this path is the first. What looks like a file extension may be a part of
+    /// the name, as in "Icons@0.5x".
+    /// </summary>
+    private IEnumerable<ContentFile> FindFiles(string asset)
     {
         var path = asset.Trim('/');
         if (!files.Contains(Path.GetFileName(path))) path = Files.Split(path).Path;
         return files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
     }
 
-    /// <summary>Those of exactly that path. On any thread, as the next one.</summary>
+    /// <summary>Returns the files with exactly this path. Can be called on any thread, like <see cref="Below"/>.</summary>
     internal IReadOnlyList<ContentFile> At(string path) => [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
 
     internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
 
-    /// <summary>The files of that path, or of that folder and those in it, in all that are open now.</summary>
+    /// <summary>Returns the files with that path, or in that folder and its subfolders, from all open bundles.</summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
-    /// <summary>The GUID of what lies here, whatever the app has there: a file names it by its path, or by the GUID that this would have in the app. It is the same in each run.</summary>
+    /// <summary>
+    /// Returns the GUID of an asset in this bundle, even if the app has an asset with the same path. The key is the path, or the GUID that the asset would have
+    /// in the app. The result is the same in each session.
+    /// </summary>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
-    /// <summary>Where such a reference leads as long as its bundle is open.</summary>
+    /// <summary>Returns the location of the asset with such a GUID, as long as its bundle is open.</summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
-        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } home ? [new Location(guid, home.pathsByGuid[guid]) { Home = home.Home }] : [];
+        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } owner ? [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }] : [];
 
     // ---- Close ----
 
-    /// <summary>It closes when the last who has it open lets it go.</summary>
-    /// <param name="objects">Ends what was loaded from it, too, unless one of the others still needs that.</param>
+    /// <summary>Closes the bundle if this was its last user.</summary>
+    /// <param name="objects">Also destroys the assets that were loaded from the bundle, unless another user still needs them.</param>
     public void Unload(bool objects)
     {
         keepsObjects |= !objects;
-        if (--users > 0 || !loaded.Remove(this)) return;
-        files = ByName([]);                                  // who still waits for one gets none
+        if (--userCount > 0 || !loaded.Remove(this)) return;
+        files = ByName([]);                                  // requests that are still waiting get null
         guidsByAppGuid.Clear();
-        Resources.Forget(this, !keepsObjects);               // not the archive: a large picture that is still seen may be read again
+        Resources.Forget(this, !keepsObjects);               // the archive stays open: a large texture that is still visible may have to be read again
         Guard.Raise(LoadedChanged);
     }
 
@@ -181,7 +187,7 @@ public sealed class Bundle
 
     // ---- Make ----
 
-    /// <summary>Packs files of the content into a bundle.</summary>
+    /// <summary>Packs content files into a bundle.</summary>
     public static void Write(string file, IEnumerable<ContentFile> content)
     {
         using var packed = new MemoryStream();
@@ -206,7 +212,7 @@ public sealed class Bundle
     {
         lock (archive)
         {
-            if (entry.Length > LongestFile) throw new InvalidDataException($"{entry.FullName} claims {entry.Length} bytes");
+            if (entry.Length > MaxFileLength) throw new InvalidDataException($"{entry.FullName} is too large: {entry.Length} bytes");
             var bytes = new byte[entry.Length];
             using var stream = entry.Open();
             stream.ReadExactly(bytes);
@@ -217,13 +223,13 @@ public sealed class Bundle
     private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
 }
 
-/// <summary>A component that looks for things in ways of its own: it is told the bundle that it came in. Its copies know it when it is authored.</summary>
+/// <summary>A component that loads other assets, and has to know its own bundle for that. Copies only know it if the property is authored.</summary>
 public interface IFromBundle
 {
     Bundle? SourceBundle { set; }
 }
 
-/// <summary>A bundle being opened. A listener that comes late is called at once.</summary>
+/// <summary>The opening of a bundle. A handler that is added after completion is called immediately.</summary>
 public sealed class BundleRequest : Operation
 {
     public Bundle? Bundle { get; private set; }
@@ -235,7 +241,7 @@ public sealed class BundleRequest : Operation
     }
 }
 
-/// <summary>An asset being taken out of a bundle.</summary>
+/// <summary>The loading of an asset from a bundle.</summary>
 public sealed class AssetRequest : Operation
 {
     public object? Asset { get; private set; }

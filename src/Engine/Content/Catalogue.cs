@@ -5,21 +5,22 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// Where a key leads: to a path of the content, or to an asset in a bundle, which a provider fetches.
+/// The location of an asset: a content path, or an asset in a bundle that a provider fetches.
 /// </summary>
-/// <param name="PrimaryKey">The key that it was found by; of a bundle its file name.</param>
-/// <param name="InternalId">The path; in a bundle the asset's name; of a bundle the place of its file.</param>
-/// <param name="Provider">Of a bundle: who fetches it.</param>
+/// <param name="PrimaryKey">The key by which the asset was found; for a bundle, its file name.</param>
+/// <param name="InternalId">The content path; for an asset in a bundle, its name; for a bundle, the path of its file.</param>
+/// <param name="Provider">For a bundle: the name of the provider that fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
-    /// <summary>Where the path lies.</summary>
+    /// <summary>The bundle or the app in which the path is looked up.</summary>
     internal ContentHome Home { get; init; } = ContentHome.App;
 }
 
 /// <summary>
-/// What keys mean, merged from a file "Catalogue.json" in each room:
-/// <c>{"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"], "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}</c>.
-/// A list is a label, to which every room may add. Files need no entry to be found: their path is a key, and so is the GUID made from it.
+/// Maps keys to assets. Merged from the files "Catalogue.json" in all content folders:
+/// <c>{"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"],
+/// "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}</c>.
+/// A list is a label, which several content folders can extend. Files are also found without an entry: by their path, and by the GUID that is made from it.
 /// </summary>
 internal static class Catalogue
 {
@@ -35,11 +36,11 @@ internal static class Catalogue
         if (Entries.TryGetValue(key, out var known)) return known;
         if (Guid.TryParseExact(key, "N", out _)) return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : Bundle.Find(key);
         if (Files.At(key).Count > 0) return [new Location(key, key.Trim('/'))];
-        var ending = Path.GetExtension(key);
-        return ending.Length > 0 && Files.At(key[..^ending.Length]).Any(file => file.Kind.Equals(ending, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^ending.Length].Trim('/'))] : [];
+        var extension = Path.GetExtension(key);
+        return extension.Length > 0 && Files.At(key[..^extension.Length]).Any(file => file.Kind.Equals(extension, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^extension.Length].Trim('/'))] : [];
     }
 
-    /// <summary>The GUID that leads to a path: the one that the catalogue gives it, else the one made from it.</summary>
+    /// <summary>Returns the GUID of a path: the one in the catalogue, or else the one that is made from the path.</summary>
     public static string GuidOf(string path)
     {
         foreach (var (key, locations) in Entries)
@@ -74,7 +75,7 @@ internal static class Catalogue
         if (entries is not null) return;
         var read = new Dictionary<string, List<Location>>();
         var labels = new List<(ContentFile File, string Label, string Item)>();
-        var givenBy = new Dictionary<string, (ContentFile File, bool IsLabel)>();
+        var definedIn = new Dictionary<string, (ContentFile File, bool IsLabel)>();
         foreach (var file in Files.At("Catalogue"))
             try
             {
@@ -82,12 +83,12 @@ internal static class Catalogue
                 foreach (var entry in document.RootElement.EnumerateObject())
                 {
                     bool isLabel = entry.Value.ValueKind == JsonValueKind.Array;
-                    if (givenBy.TryGetValue(entry.Name, out var other) && !(isLabel && other.IsLabel))
+                    if (definedIn.TryGetValue(entry.Name, out var other) && !(isLabel && other.IsLabel))
                     {
-                        Log.Error($"{file}: \"{entry.Name}\" is already in {other.File}, which counts");
+                        Log.Error($"{file}: \"{entry.Name}\" is already defined in {other.File}; this entry is ignored");
                         continue;
                     }
-                    givenBy[entry.Name] = (file, isLabel);
+                    definedIn[entry.Name] = (file, isLabel);
                     if (isLabel) labels.AddRange(entry.Value.EnumerateArray().Select(item => (file, entry.Name, item.GetString() ?? "")));
                     else if (Locate(entry.Name, entry.Value) is var location && location.Bundle is null && Files.At(location.InternalId).Count == 0)
                         Log.Error($"{file}: {entry.Name}: there is no \"{location.InternalId}\"");
@@ -96,10 +97,10 @@ internal static class Catalogue
             }
             catch (Exception e) when (e is JsonException or IOException or InvalidOperationException or KeyNotFoundException)
             {
-                Log.Error($"{file}: {Resources.Reason(e)}; the rest of it is left out");
+                Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
 
-        entries = read;                                     // labels may name keys
+        entries = read;                                     // set before the labels are resolved, since they may contain keys
         foreach (var (file, label, item) in labels)
         {
             if (Find(item) is not { Count: > 0 } found) Log.Error($"{file}: {label}: there is no \"{item}\"");

@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Content by key: a text that the catalogue knows, a path, the GUID of a reference or the reference itself. What is loaded is held by its
-/// handle; a copy is destroyed and a scene unloaded when theirs is released.
+/// Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>. The handle keeps the result loaded. Releasing the
+/// handle destroys a copy and unloads a scene.
 /// </summary>
 public static class Content
 {
@@ -16,7 +16,7 @@ public static class Content
         instances = [];
     };
 
-    /// <summary>The catalogue has been read.</summary>
+    /// <summary>True when the catalogue has been read.</summary>
     public static bool IsReady { get; private set; }
 
     public static Operation Initialize()
@@ -31,17 +31,17 @@ public static class Content
         return operation;
     }
 
-    /// <summary>Who fetches the bundles that the catalogue gives to a provider of that name. Without one they are opened where they lie.</summary>
+    /// <summary>Registers a provider that fetches bundles, under its name in the catalogue. Bundles without a provider are opened directly.</summary>
     public static void RegisterProvider(string name, IBundleProvider provider) => OpenBundle.Register(name, provider);
 
     // ---- Assets ----
 
-    /// <summary>The key leads somewhere.</summary>
+    /// <summary>Returns whether there is content for a key.</summary>
     public static bool Has(object key) => Find(key) is not null;
 
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
-    /// <summary>Where a key or a label leads. One that nobody knows gives no list, and that is no error.</summary>
+    /// <summary>Returns the locations of a key or a label. For an unknown one, the result is null, and there is no error.</summary>
     public static Handle<List<Location>> Locations(object keyOrLabel)
     {
         var found = Catalogue.Find(TextOf(keyOrLabel));
@@ -50,7 +50,7 @@ public static class Content
         return handle;
     }
 
-    /// <summary>All that can be loaded; the log names the others.</summary>
+    /// <summary>Loads all assets that can be loaded, and logs the others.</summary>
     public static Handle<List<T>> LoadAll<T>(IReadOnlyList<Location> locations) where T : class
     {
         var parts = locations.Select(Load<T>).ToArray();
@@ -75,7 +75,7 @@ public static class Content
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
         var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
         var request = location.Home.LoadAsync(location.InternalId, typeof(T));
-        if (request.IsDone) FrameLoop.Post(Take);            // there already; the answer still comes later
+        if (request.IsDone) FrameLoop.Post(Take);            // already loaded, but the handle never completes within this call
         else request.Completed += Take;
         return handle;
 
@@ -88,7 +88,7 @@ public static class Content
 
     // ---- Copies ----
 
-    /// <param name="inParentSpace">It stands in its parent as the template does in the world; otherwise it keeps the template's place in the world.</param>
+    /// <param name="inParentSpace">If true, the position of the template is used relative to the parent, otherwise as a world position.</param>
     public static Handle<SceneObject> Instantiate(object key, Transform? parent = null, bool inParentSpace = true) =>
         Instantiate(key, parent, template => Objects.Copy(template, parent, keepWorld: !inParentSpace));
 
@@ -131,7 +131,7 @@ public static class Content
         }
     }
 
-    /// <summary>Destroys a copy. A second time, or for an object that is no such copy, nothing happens.</summary>
+    /// <summary>Destroys a copy that was created by key. For other objects, and for a second call, nothing happens.</summary>
     public static void ReleaseInstance(SceneObject? instance)
     {
         if (instance is not null && instances.TryGetValue(instance, out var handle)) handle.Release();
@@ -139,8 +139,8 @@ public static class Content
 
     // ---- Scenes ----
 
-    /// <param name="activate">Off: it is read and waits for <see cref="SceneInstance.Activate"/>.</param>
-    /// <param name="priority">Of all that waits to be read, the highest comes first.</param>
+    /// <param name="activate">If false, the scene is only read, and waits for <see cref="SceneInstance.Activate"/>.</param>
+    /// <param name="priority">Waiting files with a higher priority are read first.</param>
     public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
     {
         if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);
@@ -159,13 +159,13 @@ public static class Content
         return handle;
     }
 
-    /// <summary>Ends it and then releases its handle.</summary>
+    /// <summary>Unloads a scene and then releases its handle.</summary>
     public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
     {
         var handle = new Handle<SceneInstance>();
-        var gone = instance.Scene is { } scene ? Scene.Unload(scene) : new Operation();
-        if (instance.Scene is null) gone.Finish();
-        gone.Completed += () => FrameLoop.Post(() =>
+        var unloading = instance.Scene is { } scene ? Scene.Unload(scene) : new Operation();
+        if (instance.Scene is null) unloading.Finish();
+        unloading.Completed += () => FrameLoop.Post(() =>
         {
             instance.Handle.Release();
             handle.Finish(instance);
@@ -196,7 +196,7 @@ public sealed class SceneInstance
     private readonly SceneLoad load;
 
     internal Handle<SceneInstance> Handle { get; }
-    /// <summary>None until it was activated.</summary>
+    /// <summary>Null until the scene is activated.</summary>
     public Scene? Scene => load.Scene;
 
     internal SceneInstance(SceneLoad load, Handle<SceneInstance> handle) => (this.load, Handle) = (load, handle);

@@ -1,67 +1,72 @@
 namespace Engine;
 
 /// <summary>
-/// Where the paths lead that a file writes, and those by which anything that came in it asks for more: to its neighbours in the same bundle, then to the app's own content.
+/// Resolves the paths in content files, and those that components from these files load later: first in the same bundle, then in the content of the app.
 /// </summary>
 public sealed class ContentHome
 {
     private readonly Bundle? bundle;
-    /// <summary>Some are asked for again and again: what else may be meant is looked for once.</summary>
-    private readonly HashSet<string> missed = [];
+    /// <summary>Missing paths that were checked already: some are requested again and again, and a search for similar names takes long.</summary>
+    private readonly HashSet<string> missing = [];
 
     internal ContentHome(Bundle? bundle) => this.bundle = bundle;
 
-    /// <summary>That of all which came in no bundle.</summary>
+    /// <summary>The content that is not in a bundle.</summary>
     public static ContentHome App { get; } = new(null);
 
-    internal void Forget() => missed.Clear();
+    internal void Forget() => missing.Clear();
 
     // ---- Load ----
 
-    /// <summary>A component's type asks for a template that carries it. What isn't there is null, quietly but for what is nearly called so.</summary>
+    /// <summary>
+    /// If the type is a component, loads a template that contains one. Returns null for missing content, and only logs that if there is a similar name.
+    /// </summary>
     public T? Load<T>(string path) where T : class
     {
         if (Load(path, typeof(T)) is T found) return found;
-        if (IsMissedInSilence(typeof(T)) && missed.Add(path)) TellMissing(path, typeof(T));
+        if (FailsSilently(typeof(T)) && missing.Add(path)) WarnIfMisspelt(path, typeof(T));
         WarnAboutMisnamed(At(path), typeof(T));
         return null;
     }
 
     public object? Load(string path, Type type) => Resources.Load(Nearest(path, type), type);
 
-    /// <summary>Reads on another thread; done in a later frame, or at once if it is there already.</summary>
+    /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
     public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
 
-    /// <summary>Whoever has no picture to show, or no line to say, goes on without it, and nobody would know why.</summary>
-    private static bool IsMissedInSilence(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
+    /// <summary>True for types that can be missing without a visible error: a component without its image or its voiceover just does nothing.</summary>
+    private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----
 
-    /// <summary>The files of that path, of all kinds, the nearest first. On any thread, as the next two.</summary>
+    /// <summary>Returns the files with a path, of all types, those in the bundle first. Can be called on any thread, like the next two methods.</summary>
     public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
 
-    /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
+    /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     public IEnumerable<ContentFile> Below(string folder) =>
         bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
 
-    /// <summary>Those that may hold what is wanted: all of the bundle, or all of the app.</summary>
+    /// <summary>Returns the files in the bundle if one of them can be loaded as the type, otherwise those of the app.</summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
-        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } standIn && Resources.Fits(file, standIn.Source)) ? neighbours : Files.At(path);
+        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
 
-    /// <summary>In a folder, of what can be loaded as that type.</summary>
+    /// <summary>Returns the paths in a folder that can be loaded as a type.</summary>
     internal string[] PathsIn(string folder, Type type)
     {
         WarnAboutMisnamed(Below(folder), type);
         string[] found = [.. Below(folder).Where(file => Resources.Fits(file, type)).Select(static file => file.Path).Distinct()];
-        return found.Length == 0 && DerivedAsset.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
+        return found.Length == 0 && DerivedAsset.For(type) is { } derived ? PathsIn(folder, derived.Source) : found;
     }
 
-    /// <summary>For <see cref="Content"/>, which knows the app's paths only: the GUID of what lies in the bundle. A key that leads elsewhere stays as it is.</summary>
+    /// <summary>
+    /// Returns a key for <see cref="Content"/>, whose paths only lead to the content of the app. So an asset in this bundle gets a GUID as its key. Other keys
+    /// are returned as they are.
+    /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
-    // ---- What may be meant ----
+    // ---- Hints for error messages ----
 
-    /// <summary>What was to be a template or settings, but is called as a mere text is, would be missing without a word.</summary>
+    /// <summary>Warns of files that are loaded as plain text because of their name, but were meant to be a template or settings.</summary>
     internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
         if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
@@ -69,23 +74,26 @@ public sealed class ContentHome
             if (file.Kind == ".json" && !At(file.Path).Any(other => Resources.Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
     }
 
-    /// <summary>When something is nearly called so. That is looked for among thousands of paths, and nobody waits for it.</summary>
-    private void TellMissing(string path, Type type) => FrameLoop.Work(() => Hint(path), hint =>
+    /// <summary>Logs a missing path if a similar one exists. Thousands of paths are compared, so this runs on another thread.</summary>
+    private void WarnIfMisspelt(string path, Type type) => FrameLoop.Work(() => Hint(path), hint =>
     {
         if (hint.Length > 0) Log.WarnOnce($"there is no {type.Name} \"{path}\"{hint}");
     }, priority: -1);
 
-    /// <summary>For a message about a path that leads to nothing of use.</summary>
-    /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
+    /// <summary>Returns a hint for an error message about a path that cannot be loaded.</summary>
+    /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
     public string Hint(string path, string folder = "") => At(path) switch
     {
-        [{ Kind: ".json" } text, ..] => $" ({text} is there, but no \".template\", \".asset\" or \".scene\" stands before its \".json\")",
-        [var other, ..] => $" ({other} is there, but cannot be used)",
-        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // it was written with its ending
+        [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
+        [var other, ..] => $" ({other} exists, but cannot be used)",
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the path was written with its file extension
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 
-    /// <summary>For a message about a folder that holds nothing. That may be meant, as more may come there one day: only one that is called nearly as its neighbour is misspelt.</summary>
+    /// <summary>
+    /// Returns a hint for an error message about an empty folder, if its name is similar to that of another folder. Otherwise it may be empty on purpose: files
+    /// can be added later.
+    /// </summary>
     internal string HintOfFolder(string folder)
     {
         int slash = folder.LastIndexOf('/');

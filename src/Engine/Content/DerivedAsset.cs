@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Where there is none of the wanted kind, another one does: the whole of a picture is a sprite, and a model a controller that plays its clips by
-/// their names. Each makes one, which all share.
+/// Creates assets of one type from those of another: a sprite from a whole texture, or a controller that plays the clips of a model by their names. Used if
+/// there is no file of the requested type. Each original has one derived asset, which is shared.
 /// </summary>
 internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject> make)
 {
@@ -14,19 +14,19 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
         [typeof(Controller)] = new(typeof(Model), static model => new Controller { Name = model.Name, Model = (Model)model, PlaysByName = true })
     };
 
-    private readonly ConditionalWeakTable<EngineObject, EngineObject> made = [];
+    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];
 
-    /// <summary>What it is made of.</summary>
+    /// <summary>The type of the original.</summary>
     public Type Source => source;
 
     public static DerivedAsset? For(Type wanted) => all.GetValueOrDefault(wanted);
 
     public EngineObject? Of(object? found)
     {
-        if (found is not EngineObject there) return null;
-        if (made.TryGetValue(there, out var known) && !known.IsGone) return known;
-        var whole = make(there);
-        made.AddOrUpdate(there, whole);
-        return whole;
+        if (found is not EngineObject original) return null;
+        if (derivedAssets.TryGetValue(original, out var existing) && !existing.IsGone) return existing;
+        var derived = make(original);
+        derivedAssets.AddOrUpdate(original, derived);
+        return derived;
     }
 }

@@ -1,23 +1,23 @@
 namespace Engine;
 
 /// <summary>
-/// A file of the game's content. Its path is what code and other files call it by: without the room that it lies in and without its ending.
+/// A content file. Code and other files refer to it by its path, without the content folder and without the file extension.
 /// </summary>
-/// <param name="Kind">Its ending, such as ".png" or ".scene.json": tells what it makes.</param>
+/// <param name="Kind">The file extension, such as ".png" or ".scene.json", which decides what is created from the file.</param>
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
-    /// <summary>For messages: with its room, wherever that lies.</summary>
-    public override string ToString() => System.IO.Path.GetRelativePath(SharedRoom is { } room ? System.IO.Path.GetDirectoryName(room)! : Files.Root, FullName);
+    /// <summary>Returns the path for log messages, with the content folder.</summary>
+    public override string ToString() => System.IO.Path.GetRelativePath(SharedFolder is { } folder ? System.IO.Path.GetDirectoryName(folder)! : Files.Root, FullName);
 
-    /// <summary>It came with the framework, not with the app.</summary>
-    public bool IsShared => SharedRoom is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedFolderPrefix), StringComparison.Ordinal);
+    /// <summary>True if the file belongs to the framework and not to the app.</summary>
+    public bool IsShared => SharedFolder is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedFolderPrefix), StringComparison.Ordinal);
 
-    private string? SharedRoom => Files.SharedFolders.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
+    private string? SharedFolder => Files.SharedFolders.FirstOrDefault(folder => FullName.StartsWith(folder + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
 
-    /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
+    /// <summary>Reads a file that is in a bundle. Null for a file on the disk.</summary>
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
-    /// <summary>Where the paths lead that it writes.</summary>
+    /// <summary>Resolves the paths in this file.</summary>
     public ContentHome Home => Bundle?.Home ?? ContentHome.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
@@ -33,22 +33,22 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 }
 
 /// <summary>
-/// All files below "content", and in the rooms that an app shares with others. Each folder at its top is a room; the rooms' trees lie over each other, so "content/beach/Models/Hut.glb" is
-/// "Models/Hut". Only what was found there can be loaded, so no path from data leads anywhere else.
+/// All files in the content folders: the subfolders of "content", and those that the app shares with others. These folders are merged, so the path of
+/// "content/beach/Models/Hut.glb" is "Models/Hut". Only these files can be loaded, so a path in data cannot lead anywhere else.
 /// </summary>
 public static class Files
 {
-    /// <summary>How the name of a shared room begins in a packed program, which has them among its own. The build calls them so.</summary>
+    /// <summary>The prefix of shared content folders in a packaged program, where the build copies them to the other content folders.</summary>
     internal const string PackedFolderPrefix = "+framework.";
 
-    private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
+    private static readonly string[] doubleExtensions = [".scene.json", ".template.json", ".asset.json"];
     private static readonly ContentFile[] none = [];
     private static readonly List<ContentFile> added = [];
     private static readonly System.Threading.Lock listing = new();
     private static Dictionary<string, ContentFile[]>? byPath;
     private static ContentFile[] all = none;
 
-    /// <summary>The content folder. Setting it has the files looked up anew.</summary>
+    /// <summary>The folder that contains the content folders. Setting it discards the list of files.</summary>
     public static string Root
     {
         get => field ??= FindRoot();
@@ -59,7 +59,7 @@ public static class Files
         }
     }
 
-    /// <summary>Rooms that lie elsewhere, where the program is built: those of the framework. A packed one has them among its own.</summary>
+    /// <summary>Content folders of the framework. A packaged program has copies of them among its own content folders, so this is empty.</summary>
     public static IReadOnlyList<string> SharedFolders
     {
         get;
@@ -70,13 +70,13 @@ public static class Files
         }
     } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
 
-    /// <summary>How many files were packed with the program, to be given to a family. Null where it is built.</summary>
+    /// <summary>The number of files in a packaged program, as players get it. Null for a program that is started where it was built.</summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
-    /// <summary>A family plays: whoever could mend the content is not there.</summary>
+    /// <summary>True in a packaged program. Players cannot correct its content, so there are no hints for authors.</summary>
     internal static bool ArePacked => Packed is not null;
 
-    /// <summary>False when only a part was unpacked, or the program alone.</summary>
+    /// <summary>False if content files are missing, because only a part of the package or only the program was unpacked.</summary>
     public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
 
     static Files() => Statics.Resetting += () =>
@@ -85,7 +85,7 @@ public static class Files
         added.Clear();
     };
 
-    /// <summary>One that lies nowhere: code makes what it stands for.</summary>
+    /// <summary>Adds a file that does not exist on the disk. Code creates its asset.</summary>
     internal static void Add(ContentFile file)
     {
         added.Remove(file);
@@ -102,25 +102,25 @@ public static class Files
         }
     }
 
-    /// <summary>The files of that path, of all kinds and rooms.</summary>
+    /// <summary>Returns the files with a path, of all types and from all content folders.</summary>
     public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
 
-    /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
+    /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     public static IEnumerable<ContentFile> Below(string folder) => Below(folder, All);
 
-    /// <param name="folder">Empty for all.</param>
-    internal static IEnumerable<ContentFile> Below(string folder, IEnumerable<ContentFile> of)
+    /// <param name="folder">Empty for all files.</param>
+    internal static IEnumerable<ContentFile> Below(string folder, IEnumerable<ContentFile> files)
     {
         var start = Clean(folder) + "/";
-        return of.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
+        return files.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
-    /// <summary>Those of a room that lies anywhere on this machine, such as one to be packed into a <see cref="Bundle"/>.</summary>
-    public static IEnumerable<ContentFile> In(string room)
+    /// <summary>Returns the files in a content folder anywhere on this machine, for example to pack them into a <see cref="Bundle"/>.</summary>
+    public static IEnumerable<ContentFile> In(string folder)
     {
-        var files = Directory.GetFiles(room, "*", SearchOption.AllDirectories);
+        var files = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);
         Array.Sort(files, StringComparer.Ordinal);
-        int begin = Path.EndsInDirectorySeparator(room) ? room.Length : room.Length + 1;
+        int begin = Path.EndsInDirectorySeparator(folder) ? folder.Length : folder.Length + 1;
         foreach (var file in files)
         {
             var (path, kind) = Split(file[begin..].Replace('\\', '/'));
@@ -128,20 +128,20 @@ public static class Files
         }
     }
 
-    /// <summary>Content writes "Marks/*" for all that lies in a folder, whichever rooms bring it. Null for any other text.</summary>
+    /// <summary>Returns the folder from a path such as "Marks/*", which means all files in it, from all content folders. Null for any other text.</summary>
     internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
 
-    /// <summary>For a message about a path that leads to nothing of use.</summary>
-    /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
+    /// <summary>Returns a hint for an error message about a path that cannot be loaded.</summary>
+    /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
     public static string Hint(string path, string folder = "") => ContentHome.App.Hint(path, folder);
 
-    /// <summary>A file's path and its kind.</summary>
+    /// <summary>Splits a file name into its path and its extension.</summary>
     internal static (string Path, string Kind) Split(string file)
     {
-        var ending = Path.GetExtension(file);
-        foreach (var longer in doubleEndings)
-            if (file.EndsWith(longer, StringComparison.Ordinal)) ending = longer;
-        return (file[..^ending.Length], ending.ToLowerInvariant());
+        var extension = Path.GetExtension(file);
+        foreach (var doubleExtension in doubleExtensions)
+            if (file.EndsWith(doubleExtension, StringComparison.Ordinal)) extension = doubleExtension;
+        return (file[..^extension.Length], extension.ToLowerInvariant());
     }
 
     private static string Clean(string path) => path.Trim('/');
@@ -149,15 +149,18 @@ public static class Files
     private static Dictionary<string, ContentFile[]> Index()
     {
         if (byPath is { } known) return known;
-        lock (listing) return byPath ??= List();            // other threads may look something up meanwhile
+        lock (listing) return byPath ??= List();            // other threads may need the list at the same time
     }
 
-    /// <summary>Those of one path in the order of their rooms. Shared ones come first, wherever they lie: an app's own texts replace theirs.</summary>
+    /// <summary>
+    /// Lists all files. Those with the same path are in the order of their content folders. Shared folders are the first, so that the texts of an app replace
+    /// those of the framework.
+    /// </summary>
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
-        foreach (var room in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
-            found.AddRange(In(room));
+        foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
+            found.AddRange(In(folder));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         var paths = new Dictionary<string, ContentFile[]>(all.Length);
         for (int i = 0, next; i < all.Length; i = next)
@@ -168,7 +171,7 @@ public static class Files
         return paths;
     }
 
-    /// <summary>A packed program has it at its side, and nowhere else. Where it is built, it lies some folders above.</summary>
+    /// <summary>A packaged program has the content next to it. A program that is started where it was built searches the folders above it.</summary>
     private static string FindRoot()
     {
         var program = AppContext.BaseDirectory;

@@ -3,35 +3,35 @@ namespace Engine;
 public enum LoadStatus { InProgress, Succeeded, Failed }
 
 /// <summary>
-/// A loading by key, and afterwards the hold on what was loaded. It completes on the main thread in a later frame, never inside the call
-/// that began it, so the caller has time to listen; who listens later still is called with the next frame.
+/// The loading of content by its key, and then the ownership of the result. Completes on the main thread in a later frame, never within the call that started
+/// it, so the caller can still add a handler. A handler that is added after completion is called in the next frame.
 /// </summary>
 public abstract class Handle : IWait
 {
-    private Action? letGo;
+    private Action? released;
 
-    /// <summary>Until it is released.</summary>
+    /// <summary>True until the handle is released.</summary>
     public bool IsValid { get; private set; } = true;
     public LoadStatus Status { get; private protected set; }
     public bool IsDone => Status != LoadStatus.InProgress;
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
-    /// <summary>Gives up the hold: an instance is destroyed, a bundle may go. A second time does nothing.</summary>
+    /// <summary>Releases the result: a copy is destroyed, and the bundle may be closed. A second call does nothing.</summary>
     public void Release()
     {
         if (!IsValid) return;
         IsValid = false;
-        Guard.Raise(letGo);
-        letGo = null;
+        Guard.Raise(released);
+        released = null;
         Forget();
     }
 
-    /// <summary>What its release ends. Comes too late when it was released meanwhile, and then happens at once.</summary>
-    internal void OnReleased(Action end)
+    /// <summary>Adds a callback for the release. If the handle was already released, the callback runs immediately.</summary>
+    internal void OnReleased(Action callback)
     {
-        if (IsValid) letGo += end;
-        else end();
+        if (IsValid) released += callback;
+        else callback();
     }
 
     private protected abstract void Forget();
@@ -41,12 +41,12 @@ public sealed class Handle<T> : Handle where T : class
 {
     private readonly Func<T?>? loadNow;
     private Action<Handle<T>>? completed;
-    private bool isCalling, isWaitedFor;
+    private bool isCallScheduled, isBlocking;
 
-    /// <summary>None before it is done, after a failure and after its release.</summary>
+    /// <summary>Null before completion, after a failure and after the release.</summary>
     public T? Result { get; private set; }
 
-    /// <param name="loadNow">The way to the result for somebody who blocks on it. Without one, the work under way is waited for.</param>
+    /// <param name="loadNow">Loads the result for a caller that blocks on it. Null if the caller has to wait for the work on another thread.</param>
     internal Handle(Func<T?>? loadNow = null) => this.loadNow = loadNow;
 
     public event Action<Handle<T>>? Completed
@@ -54,27 +54,27 @@ public sealed class Handle<T> : Handle where T : class
         add
         {
             completed += value;
-            if (IsDone) CallSoon();
+            if (IsDone) CallInNextFrame();
         }
         remove => completed -= value;
     }
 
-    /// <summary>Uses the result when it comes; a failure is logged.</summary>
-    public Handle<T> WhenLoaded(Action<T> use)
+    /// <summary>Calls a method with the result when that is loaded. A failure is logged.</summary>
+    public Handle<T> WhenLoaded(Action<T> callback)
     {
         Completed += done =>
         {
             if (done.Error is { } error) Log.Exception(error);
-            else if (done.Result is { } result) use(result);
+            else if (done.Result is { } result) callback(result);
         };
         return this;
     }
 
-    /// <summary>Blocks until it is there. Listeners still are called with the next frame.</summary>
+    /// <summary>Blocks until the result is loaded. Handlers are still called in the next frame.</summary>
     public T? WaitForCompletion()
     {
         if (IsDone || !IsValid) return Result;
-        isWaitedFor = true;
+        isBlocking = true;
         if (loadNow is null) FrameLoop.DeliverUntil(() => IsDone);
         else
             try
@@ -88,13 +88,13 @@ public sealed class Handle<T> : Handle where T : class
         return Result;
     }
 
-    /// <summary>Only from work that is delivered at the start of a frame: listeners are called at once.</summary>
+    /// <summary>Calls the handlers immediately, so it may only be called by work that is delivered at the start of a frame.</summary>
     internal void Finish(T? result)
     {
         if (IsDone || !IsValid) return;
         Result = result;
         Status = LoadStatus.Succeeded;
-        Tell();
+        NotifyHandlers();
     }
 
     internal void Fail(Exception error)
@@ -102,7 +102,7 @@ public sealed class Handle<T> : Handle where T : class
         if (IsDone || !IsValid) return;
         Error = error;
         Status = LoadStatus.Failed;
-        Tell();
+        NotifyHandlers();
     }
 
     private protected override void Forget()
@@ -111,30 +111,30 @@ public sealed class Handle<T> : Handle where T : class
         completed = null;
     }
 
-    private void Tell()
+    private void NotifyHandlers()
     {
-        if (isWaitedFor) CallSoon();
-        else Call();
+        if (isBlocking) CallInNextFrame();
+        else CallHandlers();
     }
 
-    private void CallSoon()
+    private void CallInNextFrame()
     {
-        if (isCalling) return;
-        isCalling = true;
-        FrameLoop.Post(Call);
+        if (isCallScheduled) return;
+        isCallScheduled = true;
+        FrameLoop.Post(CallHandlers);
     }
 
-    private void Call()
+    private void CallHandlers()
     {
-        isCalling = false;
-        var listeners = completed;
+        isCallScheduled = false;
+        var handlers = completed;
         completed = null;
-        Guard.Raise(listeners, this);
+        Guard.Raise(handlers, this);
     }
 }
 
 public static class InstanceHandles
 {
-    /// <summary>Uses a component of the new copy when it comes. A copy without it is logged, as any failure is.</summary>
-    public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> use) where T : class => handle.WhenLoaded(made => use(made.Need<T>()));
+    /// <summary>Calls a method with a component of the new copy. A copy without such a component is logged, like any failure.</summary>
+    public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback) where T : class => handle.WhenLoaded(made => callback(made.Need<T>()));
 }

@@ -3,7 +3,7 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// The 32 layers by name. Each room may add some in a file "Layers.json" of its own: {"Terrain": 8}.
+/// The 32 layers by name. Each content folder can add some in a file "Layers.json": {"Terrain": 8}.
 /// </summary>
 public static class Layers
 {
@@ -14,22 +14,22 @@ public static class Layers
 
     static Layers() => Statics.Resetting += static () => (names, UIMask) = (null, 1 << UI);
 
-    /// <summary>What lies there is shown with the screens, in front of the world. Whoever has a camera for them says which it sees.</summary>
+    /// <summary>The layers of the UI, which is drawn in front of the world. Code that creates a camera for the UI sets them.</summary>
     public static LayerMask UIMask { get; set; } = 1 << UI;
 
-    /// <summary>-1 for an unknown name.</summary>
+    /// <summary>Returns -1 for an unknown name.</summary>
     public static int Find(string name) => Array.IndexOf(Names, name);
 
-    /// <summary>Why <see cref="Find"/> has none.</summary>
+    /// <summary>Returns a message that says why <see cref="Find"/> has found nothing.</summary>
     internal static string Explain(string name) => $"there is no layer \"{name}\"{Spelling.Hint(name, Names.OfType<string>())}";
 
     public static string NameOf(int layer) => layer is >= 0 and < 32 ? Names[layer] ?? "" : "";
 
-    /// <summary>Unknown names give no bit, and are told.</summary>
-    public static int Mask(params ReadOnlySpan<string> of)
+    /// <summary>Unknown names are logged and ignored.</summary>
+    public static int Mask(params ReadOnlySpan<string> layers)
     {
         int mask = 0;
-        foreach (var name in of)
+        foreach (var name in layers)
             if (Find(name) is >= 0 and var layer) mask |= 1 << layer;
             else if (name.Length > 0) Log.WarnOnce(Explain(name));
         return mask;
@@ -44,7 +44,7 @@ public static class Layers
         read[1] = "TransparentFX";
         read[2] = "Ignore Raycast";
         read[UI] = "UI";
-        var from = new ContentFile?[32];
+        var definedIn = new ContentFile?[32];
         foreach (var file in Files.At("Layers"))
             try
             {
@@ -52,15 +52,15 @@ public static class Layers
                 foreach (var entry in document.RootElement.EnumerateObject())
                 {
                     var (name, layer) = (entry.Name, entry.Value.GetInt32());
-                    if (layer is < 0 or > 31) Log.Error($"{file}: {name}: there is no layer {layer}, but 0 to 31");
-                    else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is \"{taken}\" already{(from[layer] is { } other ? $" in {other}" : "")}");
-                    else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is layer {second} already{(from[second] is { } other2 ? $" in {other2}" : "")}");
-                    else (read[layer], from[layer]) = (name, file);
+                    if (layer is < 0 or > 31) Log.Error($"{file}: {name}: layer {layer} is not between 0 and 31");
+                    else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is already called \"{taken}\"{(definedIn[layer] is { } other ? $" in {other}" : "")}");
+                    else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is already layer {second}{(definedIn[second] is { } other2 ? $" in {other2}" : "")}");
+                    else (read[layer], definedIn[layer]) = (name, file);
                 }
             }
             catch (Exception e) when (e is JsonException or InvalidOperationException or FormatException)
             {
-                Log.Error($"{file}: {Resources.Reason(e)}; it is left out");
+                Log.Error($"{file}: {Resources.Reason(e)}; the file is ignored");
             }
         return read;
     }

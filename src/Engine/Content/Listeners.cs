@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Something that content writes as a list of records, but that is more than a list.</summary>
+/// <summary>A type that content files write as a list of records, although it is more than a list.</summary>
 internal interface IAuthoredList
 {
     Type ItemType { get; }
@@ -10,8 +10,8 @@ internal interface IAuthoredList
 }
 
 /// <summary>
-/// What content has an event do: call a method of a component or set one of its properties, with a fixed argument, a fixed object or what the
-/// event brings. The target is a component, or an object for its own methods such as "SetActive".
+/// An event handler from a content file: calls a method of a component or sets one of its properties, with a fixed argument, a fixed object or the arguments of
+/// the event. The target can also be an object, for its own methods such as "SetActive".
 /// </summary>
 [Known]
 public sealed class AuthoredCall
@@ -21,23 +21,23 @@ public sealed class AuthoredCall
     [Authored] private object? argument = null;
     [Authored] private EngineObject? @object = null;
 
-    private MethodInfo? found;
+    private MethodInfo? cachedMethod;
 
-    private object? Fixed => @object ?? argument;
+    private object? FixedArgument => @object ?? argument;
 
     internal AuthoredCall Redirected(Func<object?, object?> redirect) =>
         new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
 
-    /// <summary>For the loader: what is written wrong is an error at once, not when somebody presses the button.</summary>
-    /// <param name="brought">What the event brings where nothing is fixed.</param>
-    internal string? Fault(Type[] brought)
+    /// <summary>Returns an error message, or null. The loader calls this, so that errors are logged immediately and not when a button is pressed.</summary>
+    /// <param name="eventTypes">The types of the arguments of the event, which are used if there is no fixed argument.</param>
+    internal string? Fault(Type[] eventTypes)
     {
         if (target is null) return "a call has no target";
-        if (Fixed is not { } own) return Candidates().Any(m => MayTake(m, brought)) ? null : Misfit;
-        if (Find([]) is not { } called) return Misfit;
+        if (FixedArgument is not { } argument) return Candidates().Any(m => MayAccept(m, eventTypes)) ? null : NoSuchMethod;
+        if (Find([]) is not { } called) return NoSuchMethod;
         try
         {
-            Fit(own, called.GetParameters()[0].ParameterType);
+            ConvertTo(argument, called.GetParameters()[0].ParameterType);
             return null;
         }
         catch (Exception e) when (e is FormatException or ArgumentException)
@@ -46,44 +46,44 @@ public sealed class AuthoredCall
         }
     }
 
-    private string Misfit
+    private string NoSuchMethod
     {
         get
         {
-            var nothing = $"{target!.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
-            var there = string.Join(", ", Candidates().Select(m => $"{method}({string.Join(", ", m.GetParameters().Select(static p => p.ParameterType.Name))})"));
-            return there.Length == 0 ? nothing : $"{nothing} that takes {(Fixed is { } own ? $"\"{own}\"" : "what this event brings")}; there is {there}";
+            var message = $"{target!.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
+            var overloads = string.Join(", ", Candidates().Select(m => $"{method}({string.Join(", ", m.GetParameters().Select(static p => p.ParameterType.Name))})"));
+            return overloads.Length == 0 ? message : $"{message} that takes {(FixedArgument is { } own ? $"\"{own}\"" : "the arguments of this event")}; there is {overloads}";
         }
     }
 
-    internal void Run(object?[] given)
+    internal void Run(object?[] eventArguments)
     {
         if (EngineObject.IsMissing(target)) return;
-        if ((found ??= Find(given)) is not { } called)
+        if ((cachedMethod ??= Find(eventArguments)) is not { } called)
         {
-            Log.WarnOnce(Misfit);
+            Log.WarnOnce(NoSuchMethod);
             return;
         }
         var parameters = called.GetParameters();
-        called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, parameters.Length == 0 ? null : Fixed is { } own ? [Fit(own, parameters[0].ParameterType)] : given[..parameters.Length], null);
+        called.Invoke(target, BindingFlags.DoNotWrapExceptions, null, parameters.Length == 0 ? null : FixedArgument is { } argument ? [ConvertTo(argument, parameters[0].ParameterType)] : eventArguments[..parameters.Length], null);
     }
 
-    private MethodInfo? Find(object?[] given) => Fixed is { } own
-        // A text goes to a method that takes one rather than to one that takes what it may stand for.
-        ? Candidates().Where(m => m.GetParameters() is [var only] && CanFit(own, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(own))
-        : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= given.Length && wanted.Zip(given).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
+    private MethodInfo? Find(object?[] eventArguments) => FixedArgument is { } argument
+        // Prefers a method with a string parameter to one with a parameter that the string could be converted to.
+        ? Candidates().Where(m => m.GetParameters() is [var only] && CanConvert(argument, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(argument))
+        : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= eventArguments.Length && wanted.Zip(eventArguments).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
 
     private IEnumerable<MethodInfo> Candidates() =>
         target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
 
-    /// <summary>What an event brings may be more than its type says.</summary>
-    private static bool MayTake(MethodInfo called, Type[] brought) => called.GetParameters() is var wanted && wanted.Length <= brought.Length
-        && wanted.Zip(brought).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
+    /// <summary>Also accepts other reference types: the actual argument of the event may have a derived type that fits.</summary>
+    private static bool MayAccept(MethodInfo called, Type[] eventTypes) => called.GetParameters() is var wanted && wanted.Length <= eventTypes.Length
+        && wanted.Zip(eventTypes).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
 
-    private static bool CanFit(object value, Type type) =>
+    private static bool CanConvert(object value, Type type) =>
         type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int || value is string && Values.Converter(type) is not null;
 
-    private static object Fit(object value, Type type) =>
+    private static object ConvertTo(object value, Type type) =>
         type.IsInstanceOfType(value) ? value
         : type.IsEnum ? value is string name ? Enum.Parse(type, name) : Enum.ToObject(type, value)
         : value is string text ? Values.Converter(type)!(text)!
@@ -91,8 +91,8 @@ public sealed class AuthoredCall
 }
 
 /// <summary>
-/// Who is told of something: first the calls that content authored, then the listeners of code, each in their order. Listeners may come
-/// and go while they are called.
+/// The handlers of an event: first the calls from content, then the handlers that code has added, each in their order. Handlers can be added and removed while
+/// they are called.
 /// </summary>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
@@ -101,12 +101,12 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
 
     public void Add(TAction listener) => Listeners = (TAction)Delegate.Combine(Listeners, listener);
     public void Remove(TAction listener) => Listeners = (TAction?)Delegate.Remove(Listeners, listener);
-    /// <summary>Only those of code go.</summary>
+    /// <summary>Removes the handlers that code has added, but not the calls from content.</summary>
     public void Clear() => Listeners = null;
 
-    private protected void RunAuthored(params object?[] given)
+    private protected void RunAuthored(params object?[] eventArguments)
     {
-        foreach (var call in authored) Guard.Run(() => call.Run(given));
+        foreach (var call in authored) Guard.Run(() => call.Run(eventArguments));
     }
 
     private protected bool HasAuthored => authored.Length > 0;
@@ -114,12 +114,12 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
     Type IAuthoredList.ItemType => typeof(AuthoredCall);
     void IAuthoredList.Take(Array items, Action<string> report)
     {
-        var brought = typeof(TAction).GetGenericArguments();
-        var sound = new List<AuthoredCall>();
+        var eventTypes = typeof(TAction).GetGenericArguments();
+        var valid = new List<AuthoredCall>();
         foreach (AuthoredCall call in items)
-            if (call.Fault(brought) is { } fault) report(fault);
-            else sound.Add(call);
-        authored = [.. sound];
+            if (call.Fault(eventTypes) is { } error) report(error);
+            else valid.Add(call);
+        authored = [.. valid];
     }
 
     object ICopyable.MakeCopy(Func<object?, object?> redirect)
@@ -138,7 +138,7 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>Those of code hear it this one time. Who comes while it is told waits for the next.</summary>
+    /// <summary>Calls all handlers, and removes those that code has added. Handlers that are added meanwhile are called next time.</summary>
     public void InvokeOnce()
     {
         var once = Listeners;
@@ -157,7 +157,7 @@ public sealed class Listeners<T> : ListenerList<Action<T>>
     }
 }
 
-/// <summary>For events that tell who sends them and what happened.</summary>
+/// <summary>For events with a sender and a value.</summary>
 public sealed class Listeners<TSender, T> : ListenerList<Action<TSender, T>>
 {
     public void Invoke(TSender sender, T value)

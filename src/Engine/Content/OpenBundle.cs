@@ -1,27 +1,27 @@
 namespace Engine;
 
-/// <summary>Fetches the bundles that the catalogue gives to it.</summary>
+/// <summary>Fetches the bundles for which the catalogue names this provider.</summary>
 public interface IBundleProvider
 {
-    /// <summary>Completes the request now or later.</summary>
+    /// <summary>Completes the request, immediately or later.</summary>
     void Provide(BundleFetch request);
 
-    /// <summary>Nobody uses the bundle any more.</summary>
+    /// <summary>Called when the bundle is no longer used.</summary>
     void Release(Location location, object? resource);
 }
 
-/// <summary>What a provider gives back.</summary>
+/// <summary>The result of a provider.</summary>
 public interface IBundleResource
 {
     Bundle? GetAssetBundle();
 }
 
-/// <summary>Somebody needs a bundle.</summary>
+/// <summary>A request for a bundle, which the provider has to complete.</summary>
 public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> complete;
 
-    /// <summary>Its file name is the primary key, its place the internal id.</summary>
+    /// <summary>The primary key is the file name of the bundle, the internal ID the path of its file.</summary>
     public Location Location { get; }
 
     internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
@@ -30,7 +30,7 @@ public sealed class BundleFetch
         complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));
 }
 
-/// <summary>A bundle that stays open as long as somebody holds an asset of it.</summary>
+/// <summary>A bundle that stays open as long as one of its assets is in use.</summary>
 internal sealed class OpenBundle
 {
     private static readonly Dictionary<string, IBundleProvider> providers = [];
@@ -41,7 +41,7 @@ internal sealed class OpenBundle
     private readonly Operation fetched = new();
     private IBundleResource? resource;
     private Exception? error;
-    private int users;
+    private int userCount;
     private bool isFetching;
 
     static OpenBundle() => Statics.Resetting += () =>
@@ -53,7 +53,7 @@ internal sealed class OpenBundle
     private OpenBundle(Location location)
     {
         this.location = location;
-        provider = providers.GetValueOrDefault(location.Provider) ?? new FromFile();
+        provider = providers.GetValueOrDefault(location.Provider) ?? new FileProvider();
     }
 
     public static void Register(string name, IBundleProvider provider) => providers[name] = provider;
@@ -61,9 +61,9 @@ internal sealed class OpenBundle
     public static Handle<T> Load<T>(Location asset) where T : class
     {
         if (!open.TryGetValue(asset.Bundle!, out var bundle)) open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
-        if (bundle.users++ == 0 && !bundle.isFetching) bundle.Fetch();
+        if (bundle.userCount++ == 0 && !bundle.isFetching) bundle.Fetch();
         var handle = new Handle<T>();
-        handle.OnReleased(bundle.Leave);
+        handle.OnReleased(bundle.RemoveUser);
         if (bundle.fetched.IsDone) FrameLoop.Post(Take);
         else bundle.fetched.Completed += () => FrameLoop.Post(Take);
         return handle;
@@ -82,15 +82,15 @@ internal sealed class OpenBundle
         provider.Provide(new BundleFetch(location, (given, failure) =>
         {
             (resource, error) = (given, failure);
-            if (error is not null) Forget();                // the next who wants it has it fetched again
+            if (error is not null) Forget();                // the next load fetches the bundle again
             fetched.Finish();
-            if (users == 0) Close();                        // all had left before it came
+            if (userCount == 0) Close();                    // all handles were released while the bundle was being fetched
         }));
     }
 
-    private void Leave()
+    private void RemoveUser()
     {
-        if (--users == 0 && fetched.IsDone) Close();
+        if (--userCount == 0 && fetched.IsDone) Close();
     }
 
     private void Close()
@@ -104,8 +104,8 @@ internal sealed class OpenBundle
         if (open.GetValueOrDefault(location) == this) open.Remove(location);
     }
 
-    /// <summary>Opens the file where it lies.</summary>
-    private sealed class FromFile : IBundleProvider
+    /// <summary>Opens a bundle directly, without a download.</summary>
+    private sealed class FileProvider : IBundleProvider
     {
         private sealed record Opened(Bundle? Bundle) : IBundleResource
         {

@@ -3,7 +3,7 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>A text file of the content, as it stands.</summary>
+/// <summary>The unchanged content of a text file.</summary>
 public sealed class TextAsset : Asset
 {
     public string Text { get; init; } = "";
@@ -11,30 +11,30 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads the app's content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for what is nearly called so.
+/// Loads the content of the app by its path. All callers share one instance. Returns null for missing content, and only logs that if there is a similar name.
 /// </summary>
 public static class Resources
 {
     private sealed record Kind(Type Makes, Func<ContentFile, object> Read, Func<object, ContentFile, EngineObject?> Make);
-    private sealed record SceneAhead(ContentFile File, Lazy<Blueprint?> Scene);
+    private sealed record PreloadedScene(ContentFile File, Lazy<Blueprint?> Scene);
 
     private static readonly Dictionary<string, Kind> kinds = [];
     private static readonly Dictionary<string, Kind> builders = [];
     private static readonly ConcurrentDictionary<ContentFile, Loaded> loaded = [];
     private static readonly ConcurrentDictionary<ContentFile, Reading> readings = [];
-    /// <summary>Read elsewhere on behalf of what is being made, and not made yet.</summary>
+    /// <summary>The data of files that were read on another thread for an asset which is now being created from them.</summary>
     private static readonly Dictionary<ContentFile, object> read = [];
-    /// <summary>What is being made, as soon as others may refer to it.</summary>
-    private static readonly Dictionary<ContentFile, EngineObject?> making = [];
-    private static readonly Dictionary<ContentFile, Operation> underWay = [];
-    private static SceneAhead? ahead;
-    /// <summary>Stands for the data of a file that could not be read: the log has it already.</summary>
+    /// <summary>The assets that are being created. A value is null until other assets can refer to it.</summary>
+    private static readonly Dictionary<ContentFile, EngineObject?> underConstruction = [];
+    private static readonly Dictionary<ContentFile, Operation> pending = [];
+    private static PreloadedScene? preloadedScene;
+    /// <summary>Replaces the data of a file that could not be read. The error has already been logged.</summary>
     internal static readonly object Unreadable = new();
 
     static Resources()
     {
-        foreach (var ending in (string[])[".txt", ".xml", ".json", ".csv", ".md"])
-            Register(ending, file => file.ReadText(), (text, file) => new TextAsset { Name = NameOf(file), Text = text });
+        foreach (var extension in (string[])[".txt", ".xml", ".json", ".csv", ".md"])
+            Register(extension, file => file.ReadText(), (text, file) => new TextAsset { Name = NameOf(file), Text = text });
         Register(".template.json", Blueprint.Read, (blueprint, _) => blueprint.MakeTemplate());
         Register(".ttf", Font.Read, Font.Make);
         Register(".otf", Font.Read, Font.Make);
@@ -42,23 +42,23 @@ public static class Resources
         Register(".ogg", SoundFile.Read, (file, _) => new AudioClip(file));
         Register(".avi", VideoClip.Read, (clip, _) => clip);
         Register(".glb", ModelReader.Read, ModelReader.Make);
-        foreach (var ending in (string[])[".png", ".jpg", ".webp"]) Register(ending, TextureFile.Read, TextureFile.Make);
+        foreach (var extension in (string[])[".png", ".jpg", ".webp"]) Register(extension, TextureFile.Read, TextureFile.Make);
         Statics.Resetting += () =>
         {
             builders.Clear();
-            making.Clear();
+            underConstruction.Clear();
             Forget();
         };
     }
 
     /// <summary>
-    /// Teaches a kind of file. Reading may happen on any thread; making happens on the main one and may give null after a log line.
+    /// Adds a type of file. The first function runs on any thread. The second one runs on the main thread, and may return null after logging an error.
     /// </summary>
-    public static void Register<TRead, TMade>(string ending, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
+    public static void Register<TRead, TMade>(string extension, Func<ContentFile, TRead> read, Func<TRead, ContentFile, TMade?> make)
         where TRead : notnull where TMade : EngineObject =>
-        kinds[ending] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
+        kinds[extension] = new Kind(typeof(TMade), file => read(file), (data, file) => make((TRead)data, file));
 
-    /// <summary>An asset or template (see <see cref="Objects.NewTemplate"/>) that code builds when somebody first loads its path.</summary>
+    /// <summary>Adds an asset or template (see <see cref="Objects.NewTemplate"/>) that code creates when its path is loaded for the first time.</summary>
     public static void Build<T>(string path, Func<T> build) where T : EngineObject
     {
         builders[path] = new Kind(typeof(T), static file => file, (_, _) => build());
@@ -69,31 +69,31 @@ public static class Resources
 
     // ---- Load ----
 
-    /// <summary>A component's type asks for a template that carries it.</summary>
+    /// <summary>If the type is a component, loads a template that contains one.</summary>
     public static T? Load<T>(string path) where T : class => ContentHome.App.Load<T>(path);
     public static object? Load(string path, Type type) => ContentHome.App.Load(path, type);
 
-    /// <summary>The first of these that fits.</summary>
+    /// <summary>Loads the first file that has the right type.</summary>
     internal static object? Load(IEnumerable<ContentFile> files, Type type)
     {
         var found = Find(files, type) is { } file ? ConvertTo(Load(file), type) : null;
-        return found is null && DerivedAsset.For(type) is { } standIn ? standIn.Of(Load(files, standIn.Source)) : found;
+        return found is null && DerivedAsset.For(type) is { } derived ? derived.Of(Load(files, derived.Source)) : found;
     }
 
-    /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
+    /// <summary>Loads all assets of a type in a folder, or the one with this path, ordered by path.</summary>
     public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
         ContentHome.App.WarnAboutMisnamed(files, type);
         object[] found = [.. files.Where(file => Fits(file, type)).Select(file => ConvertTo(Load(file), type)).OfType<object>()];
-        return found.Length == 0 && DerivedAsset.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
+        return found.Length == 0 && DerivedAsset.For(type) is { } derived ? [.. LoadAll(files, derived.Source).Select(derived.Of).OfType<object>()] : found;
     }
 
     public static EngineObject? Load(ContentFile file)
     {
         if (Known(file) is { } known) return known;
-        if (file.Bundle is { IsOpen: false } closed)         // while it was being read
+        if (file.Bundle is { IsOpen: false } closed)         // closed while the file was being read
         {
             Forget(closed, objects: false);
             return null;
@@ -103,7 +103,7 @@ public static class Resources
         return made;
     }
 
-    /// <summary>Reads on another thread; done in a later frame, or at once if it is there already.</summary>
+    /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
     public static ResourceRequest LoadAsync(string path, Type type) => ContentHome.App.LoadAsync(path, type);
 
     internal static ResourceRequest LoadAsync(IEnumerable<ContentFile> files, Type type)
@@ -113,8 +113,8 @@ public static class Resources
         else if (Known(file) is { } known) Finish(known);
         else
         {
-            // Several who want the same file wait for one reading.
-            if (!underWay.TryGetValue(file, out var reading)) reading = Read(file);
+            // Several requests for the same file share one reading.
+            if (!pending.TryGetValue(file, out var reading)) reading = Read(file);
             reading.Completed += () => Finish(Known(file));
         }
         return request;
@@ -122,25 +122,25 @@ public static class Resources
         void Finish(EngineObject? made)
         {
             var found = ConvertTo(made, type);
-            if (found is not null || DerivedAsset.For(type) is not { } standIn)
+            if (found is not null || DerivedAsset.For(type) is not { } derived)
             {
                 request.Finish(found);
                 return;
             }
-            var other = LoadAsync(files, standIn.Source);
-            other.Completed += () => request.Finish(standIn.Of(other.Asset));
+            var other = LoadAsync(files, derived.Source);
+            other.Completed += () => request.Finish(derived.Of(other.Asset));
         }
     }
 
     private static Operation Read(ContentFile file)
     {
-        var reading = underWay[file] = new Operation();
-        FrameLoop.Work(() => ReadWhole(file), data =>
+        var reading = pending[file] = new Operation();
+        FrameLoop.Work(() => ReadWithDependencies(file), data =>
         {
             read.TryAdd(file, data);
             Load(file);
             read.Remove(file);
-            underWay.Remove(file);
+            pending.Remove(file);
             reading.Finish();
         });
         return reading;
@@ -148,17 +148,19 @@ public static class Resources
 
     // ---- Unload ----
 
-    /// <summary>The next load reads it anew. What still uses it may go on doing so. A bundle keeps its own until it is closed.</summary>
+    /// <summary>
+    /// The next load reads the file again. Existing references to the asset stay valid. Assets from a bundle stay loaded until the bundle is closed.
+    /// </summary>
     public static void Unload(object asset)
     {
         foreach (var (file, entry) in loaded)
             if (file.Bundle is null && ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
     }
 
-    /// <summary>Whatever nobody uses any more can go from now on, but for settings, which keep their state for the whole run.</summary>
+    /// <summary>Allows all unused assets to be garbage-collected, except for settings, which keep their state during the whole session.</summary>
     public static Operation UnloadUnused()
     {
-        ahead = null;                                        // nobody came for it
+        preloadedScene = null;                               // the scene was preloaded, but never loaded
         foreach (var (file, entry) in loaded)
             if (entry.Asset is null) loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();
@@ -167,7 +169,7 @@ public static class Resources
         return operation;
     }
 
-    /// <summary>Settings that no file holds; its steps have run when the call returns.</summary>
+    /// <summary>Creates settings without a file. Their lifecycle methods have run when the call returns.</summary>
     public static T Create<T>() where T : SettingsAsset
     {
         var made = (T)KnownTypes.Create(typeof(T));
@@ -178,16 +180,16 @@ public static class Resources
 
     internal static void Forget()
     {
-        ahead = null;
+        preloadedScene = null;
         ContentHome.App.Forget();
         loaded.Clear();
         readings.Clear();
-        underWay.Clear();
+        pending.Clear();
         Catalogue.Forget();
     }
 
-    /// <summary>Nothing of a closed bundle stays.</summary>
-    /// <param name="objects">Ends what was loaded from it, too.</param>
+    /// <summary>Removes all content of a closed bundle from memory.</summary>
+    /// <param name="objects">Also destroys the assets that were loaded from the bundle.</param>
     internal static void Forget(Bundle closed, bool objects)
     {
         foreach (var file in readings.Keys)
@@ -198,19 +200,19 @@ public static class Resources
 
     // ---- Make ----
 
-    /// <summary>Makes it anew, whoever else has it.</summary>
+    /// <summary>Creates a new instance, even if there is another one already.</summary>
     private static EngineObject? Make(ContentFile file)
     {
         if (KindOf(file) is not { } kind) return null;
-        if (making.TryGetValue(file, out var early))
+        if (underConstruction.TryGetValue(file, out var early))
         {
-            if (early is null) Log.Error($"{file} contains itself; the inner one is left out");
+            if (early is null) Log.Error($"{file} contains itself; the inner copy is left out");
             return early;
         }
-        making.Add(file, null);
+        underConstruction.Add(file, null);
         try
         {
-            var data = read.TryGetValue(file, out var given) ? given : ReadWhole(file);
+            var data = read.TryGetValue(file, out var given) ? given : ReadWithDependencies(file);
             if (data == Unreadable || kind.Make(data, file) is not { } made) return null;
             if (made.Name.Length == 0) made.Name = NameOf(file);
             return made;
@@ -222,20 +224,20 @@ public static class Resources
         }
         finally
         {
-            making.Remove(file);
+            underConstruction.Remove(file);
             readings.TryRemove(file, out _);
         }
     }
 
-    /// <summary>From now on others may refer to it, though its fields are still being filled.</summary>
+    /// <summary>Allows other assets to refer to this one, although its fields are still being set.</summary>
     internal static void RegisterEarly(ContentFile file, EngineObject made)
     {
-        if (making.ContainsKey(file)) making[file] = made;
+        if (underConstruction.ContainsKey(file)) underConstruction[file] = made;
     }
 
-    internal static bool IsUnderConstruction(EngineObject asset) => making.ContainsValue(asset);
+    internal static bool IsUnderConstruction(EngineObject asset) => underConstruction.ContainsValue(asset);
 
-    /// <summary>Hands in what was read elsewhere, while something is made that needs it.</summary>
+    /// <summary>Adds data that was read on another thread, while an asset that needs the data is being created.</summary>
     internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data) read.TryAdd(file, given);
@@ -247,21 +249,21 @@ public static class Resources
             if (read.TryGetValue(file, out var there) && there == given) read.Remove(file);
     }
 
-    /// <summary>On any thread: whether something is still to be read for it.</summary>
+    /// <summary>Returns whether a file still has to be read. Can be called on any thread.</summary>
     internal static bool IsUnread(ContentFile file) => !loaded.ContainsKey(file) && kinds.ContainsKey(file.Kind);
 
-    /// <summary>On any thread, with all that the file names.</summary>
-    private static object ReadWhole(ContentFile file)
+    /// <summary>Reads a file and all files that it refers to. Can be called on any thread.</summary>
+    private static object ReadWithDependencies(ContentFile file)
     {
         var data = ReadOnce(file);
         (data as Blueprint)?.ReadDependencies();
         return data;
     }
 
-    /// <summary>On any thread. Whoever wants the same file until it is made waits for one reading, and gets the same data.</summary>
+    /// <summary>Reads a file. All callers get the same data from one reading, until the asset is created. Can be called on any thread.</summary>
     internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
-    /// <summary>On any thread.</summary>
+    /// <summary>Can be called on any thread.</summary>
     internal static object ReadData(ContentFile file)
     {
         try
@@ -275,20 +277,20 @@ public static class Resources
         }
     }
 
-    /// <summary>Somebody will soon ask for that scene.</summary>
+    /// <summary>Starts to read a scene that will be loaded soon.</summary>
     internal static void ReadAhead(ContentFile file)
     {
         var scene = new Lazy<Blueprint?>(() => ReadSceneNow(file));
-        ahead = new(file, scene);
+        preloadedScene = new(file, scene);
         FrameLoop.Work(() => scene.Value, static _ => { });
     }
 
-    /// <summary>On any thread. Null after a log line.</summary>
+    /// <summary>Returns null if there is an error, which is logged. Can be called on any thread.</summary>
     internal static Blueprint? ReadScene(ContentFile file)
     {
-        if (ahead is not { } begun || begun.File != file) return ReadSceneNow(file);
-        ahead = null;
-        return begun.Scene.Value;
+        if (preloadedScene is not { } preloaded || preloaded.File != file) return ReadSceneNow(file);
+        preloadedScene = null;
+        return preloaded.Scene.Value;
     }
 
     private static Blueprint? ReadSceneNow(ContentFile file)
@@ -308,11 +310,11 @@ public static class Resources
 
     private static void Report(ContentFile file, Exception e)
     {
-        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {Reason(e)}; it is left out");
-        else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; it is left out", e));
+        if (e is IOException or UnauthorizedAccessException or InvalidDataException or FormatException or JsonException) Log.Error($"{file}: {Reason(e)}; the file is ignored");
+        else Log.Exception(new InvalidDataException($"{file} cannot be read: {e.Message}; the file is ignored", e));
     }
 
-    /// <summary>For a message: where a text is wrong, with its lines counted as editors do.</summary>
+    /// <summary>Returns the text of an error for a log message. For JSON, this includes the line number as editors count it.</summary>
     internal static string Reason(Exception e) =>
         e is JsonException { LineNumber: { } line } ? $"line {line + 1}: {e.Message.Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0].TrimEnd('.')}" : e.Message;
 
@@ -329,7 +331,7 @@ public static class Resources
         {
             if (!Fits(file, type)) continue;
             if (found is null) found = file;
-            else if (file.Path == found.Path) Log.WarnOnce($"{found} and {file} have the same path: the first one counts");
+            else if (file.Path == found.Path) Log.WarnOnce($"{found} and {file} have the same path: the first one is used");
         }
         return found;
     }
@@ -342,7 +344,7 @@ public static class Resources
 
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
 
-    /// <summary>An asset that stays until a sweep, and from then on as long as somebody uses it.</summary>
+    /// <summary>An asset that is kept in memory until <see cref="UnloadUnused"/> is called, and then only as long as it is used.</summary>
     private sealed class Loaded(EngineObject asset)
     {
         private readonly WeakReference<EngineObject> weak = new(asset);
@@ -353,15 +355,15 @@ public static class Resources
         public void HoldWeakly() => strong = null;
     }
 
-    /// <summary>What a file gave, for as long as somebody still wants to make something of it.</summary>
+    /// <summary>The data of a file, which is kept only as long as an asset is still being created from it.</summary>
     private sealed class Reading(ContentFile file)
     {
-        private readonly System.Threading.Lock turn = new();
+        private readonly System.Threading.Lock readLock = new();
         private readonly WeakReference<object?> data = new(null);
 
         public object Take()
         {
-            lock (turn)
+            lock (readLock)
             {
                 if (!data.TryGetTarget(out var there)) data.SetTarget(there = ReadData(file));
                 return there;
@@ -370,7 +372,7 @@ public static class Resources
     }
 }
 
-/// <summary>A file being loaded. A listener that comes late is called at once.</summary>
+/// <summary>The loading of a file. A handler that is added after completion is called immediately.</summary>
 public sealed class ResourceRequest : Operation
 {
     public object? Asset { get; private set; }

@@ -1,30 +1,30 @@
 namespace Engine;
 
-/// <summary>A scene on its way. With "activate" off it waits, read and ready, until <see cref="Activate"/>.</summary>
+/// <summary>The loading of a scene. If it is not activated automatically, it waits for <see cref="Activate"/> once the file has been read.</summary>
 public sealed class SceneLoad : Operation
 {
     private readonly LoadMode mode;
     private Blueprint? blueprint;
-    private bool mayEnter;
+    private bool isActivated;
 
-    /// <summary>It stands, waits to be activated, or has failed.</summary>
+    /// <summary>Raised when the scene has been loaded, waits to be activated, or has failed.</summary>
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 
-    /// <summary>Its objects wake, or have woken.</summary>
+    /// <summary>True as soon as the objects of the scene are being created.</summary>
     public bool HasObjects { get; private set; }
-    /// <summary>New objects join it, also those that its own ones make as they wake. One that comes alone does so anyway.</summary>
+    /// <summary>If true, new objects are added to this scene, even those that its own objects create when they wake. The default in single mode.</summary>
     public bool BecomesActive { get; set; }
-    /// <summary>None before it stands, and none when there is no such scene.</summary>
+    /// <summary>Null until the scene is loaded, and if there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
-    /// <param name="isReadNow">The caller waits for the file, so that the scene stands with the next frame.</param>
+    /// <param name="isReadNow">Blocks until the file has been read, so that the scene is loaded in the next frame.</param>
     internal SceneLoad(ContentHome home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
         BecomesActive = mode == LoadMode.Single;
-        mayEnter = activate;
+        isActivated = activate;
         if (Scenes.Find(home, nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
         {
@@ -36,7 +36,7 @@ public sealed class SceneLoad : Operation
 
     public void Activate()
     {
-        mayEnter = true;
+        isActivated = true;
         Enter();
     }
 
@@ -44,7 +44,7 @@ public sealed class SceneLoad : Operation
     {
         if (read is null)
         {
-            End();                                           // why, its reader has told
+            End();                                           // the reason has already been logged
             return;
         }
         blueprint = read;
@@ -54,16 +54,16 @@ public sealed class SceneLoad : Operation
 
     private void Enter()
     {
-        if (!mayEnter || blueprint is null || IsDone) return;
+        if (!isActivated || blueprint is null || IsDone) return;
         HasObjects = true;
         var (name, index) = Scenes.Identify(blueprint.File);
         Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode, BecomesActive);
         Finish();
     }
 
-    private void Fail(string why)
+    private void Fail(string reason)
     {
-        Log.Error($"{why}; nothing is loaded");
+        Log.Error($"{reason}; nothing is loaded");
         End();
     }
 
@@ -76,8 +76,7 @@ public sealed class SceneLoad : Operation
 }
 
 /// <summary>
-/// The scene files. Those in "Scenes/Build" (one name a line) are the ones that the program is built with, in that order; the first one
-/// is where it begins.
+/// Finds scene files. The game is built with the scenes in "Scenes/Build", which contains one name per line, and begins with the first of them.
 /// </summary>
 internal static class Scenes
 {
@@ -89,9 +88,9 @@ internal static class Scenes
         return home.At(name).Concat(home.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
     }
 
-    /// <summary>For a message about a scene that is not there.</summary>
+    /// <summary>Returns a hint for an error message about a missing scene.</summary>
     public static string Hint(string name) => Files.All.FirstOrDefault(file => file.Path == "Scenes/" + name || file.Kind == ".scene.json" && Path.GetFileName(file.Path) == name) is { } other
-        ? $" ({other} is there, but scenes are called \"Scenes/{name}.scene.json\")"
+        ? $" ({other} exists, but scenes are called \"Scenes/{name}.scene.json\")"
         : Spelling.Hint(name, Files.All.Where(static file => file.Kind == ".scene.json").Select(static file => Path.GetFileName(file.Path)));
 
     public static (string Name, int Index) Identify(ContentFile file)

@@ -1,70 +1,73 @@
 namespace Engine;
 
-/// <summary>Knows what somebody may have meant who has written a name wrong. In a family's program it does not look for that.</summary>
+/// <summary>Suggests the right name for a misspelt one. In a packaged program, which players cannot correct, there are no suggestions.</summary>
 public static class Spelling
 {
     /// <summary>
-    /// For a message, behind the name that nobody knows: the nearest known one, or nothing when none is near. Of a path, its end will do.
+    /// Returns the most similar known name, to be appended to an error message, or an empty string. The end of a path can stand for the whole path.
     /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
         if (Files.ArePacked) return "";
         string? nearest = null;
-        int fewest = int.MaxValue;
+        int smallestDistance = int.MaxValue;
         var end = "/" + written;
         foreach (var name in known)
         {
-            if (name == written) return "";                 // it is there, and something else is wrong with it
-            int begin = BeginOfDifference(written, name), most = Math.Max(1, (written.Length - begin) / 4);
+            if (name == written) return "";                 // the name exists, so the error has another cause
+            int start = StartOfDifference(written, name), maxDistance = Math.Max(1, (written.Length - start) / 4);
             bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
-            int slips = isEnd ? 0 : Slips(written[begin..], name[begin..], most);
-            if (slips <= most && slips < fewest && !IsNextInRow(written, name)) (nearest, fewest) = (name, slips);
+            int distance = isEnd ? 0 : EditDistance(written[start..], name[start..], maxDistance);
+            if (distance <= maxDistance && distance < smallestDistance && !HasOtherNumber(written, name)) (nearest, smallestDistance) = (name, distance);
         }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
 
-    /// <summary>What somebody has written and nobody has asked for does nothing: the log names it, and what may have been meant.</summary>
-    /// <param name="where">For the message: the file, and what in it.</param>
-    public static void WarnAboutUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
+    /// <summary>Logs the names in a file that the program has never read, since they have no effect. Suggests the names that may have been meant.</summary>
+    /// <param name="where">The file and the part of it, for the log message.</param>
+    public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
         if (Files.ArePacked) return;
-        string[] unread = [.. given.Where(name => !asked.Contains(name))];
+        string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
-        var hints = Array.ConvertAll(unread, name => Hint(name, asked));
-        bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);           // for want of that one, others may not have been asked for
-        var known = asked.Count is > 0 and < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
+        var hints = Array.ConvertAll(unread, name => Hint(name, read));
+        bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);           // then only the misspelt names are logged: others may be unread as a consequence
+        var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
-            if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{unread[i]}\"{(isMisspelt ? hints[i] : known)}");
+            if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
     }
 
-    /// <summary>Behind the folders and words that both begin with: a long way there makes "Dot" no likelier to mean "Icon", nor "Pairs_Cat" "Pairs_Cow".</summary>
-    private static int BeginOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
+    /// <summary>
+    /// Returns where the names begin to differ, after the folders and words that they have in common. Otherwise a long common path would make "Dot" similar to
+    /// "Icon", and "Pairs_Cat" to "Pairs_Cow".
+    /// </summary>
+    private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
-    /// <summary>"Level3" is not "Level2" written wrong.</summary>
-    private static bool IsNextInRow(string written, string name)
+    /// <summary>Returns whether the names have different numbers: "Level3" is not a misspelt "Level2".</summary>
+    private static bool HasOtherNumber(string written, string name)
     {
-        string one = NumberIn(written), other = NumberIn(name);
-        return one.Length > 0 && other.Length > 0 && one != other;
+        string number = NumberIn(written), otherNumber = NumberIn(name);
+        return number.Length > 0 && otherNumber.Length > 0 && number != otherNumber;
 
         static string NumberIn(string text) => string.Concat(text.Where(char.IsAsciiDigit));
     }
 
-    /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>
-    private static int Slips(string written, string name, int most)
+    /// <summary>Counts the letters that are wrong, missing, added or swapped. Ignores upper and lower case.</summary>
+    private static int EditDistance(string written, string name, int maxDistance)
     {
-        if (Math.Abs(written.Length - name.Length) > most) return int.MaxValue;
+        if (Math.Abs(written.Length - name.Length) > maxDistance) return int.MaxValue;
         Span<int> row = new int[name.Length + 1], last = new int[name.Length + 1], lastButOne = new int[name.Length + 1];
-        for (int i = 0, fewestBefore = 0; i <= written.Length; i++)
+        for (int i = 0, previousSmallest = 0; i <= written.Length; i++)
         {
-            int fewest = int.MaxValue;
+            int smallest = int.MaxValue;
             for (int j = 0; j <= name.Length; j++)
             {
                 row[j] = i == 0 || j == 0 ? i + j : Math.Min(Math.Min(last[j], row[j - 1]) + 1, last[j - 1] + (IsSame(i, j) ? 0 : 1));
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
-                fewest = Math.Min(fewest, row[j]);
+                smallest = Math.Min(smallest, row[j]);
             }
-            if (fewest > most && fewestBefore > most) return int.MaxValue;     // as with nearly all, of thousands: it gets no better
-            fewestBefore = fewest;
+            if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;       // the distance can only grow: this ends the comparison early for nearly all of thousands of names
+            previousSmallest = smallest;
             var spare = lastButOne;
             lastButOne = last;
             last = row;

@@ -4,7 +4,7 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>Reads the values of authored fields. What does not fit is a <see cref="FormatException"/> that says what would.</summary>
+/// <summary>Converts JSON to the types of authored fields. If a value does not fit, a <see cref="FormatException"/> says what was expected.</summary>
 public static class Values
 {
     private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
@@ -12,33 +12,33 @@ public static class Values
         [typeof(Guid)] = text => Guid.Parse(text),
         [typeof(DateTime)] = text => Time<DateTime>(text, "2031-12-24 17:30"), [typeof(DateOnly)] = text => Time<DateOnly>(text, "2031-12-24"),
         [typeof(TimeOnly)] = text => Time<TimeOnly>(text, "17:30"), [typeof(TimeSpan)] = text => Time<TimeSpan>(text, "00:05:00"),
-        [typeof(Color)] = text => Color.TryParse(text, out var color) ? color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
-        [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
+        [typeof(Color)] = text => Color.TryParse(text, out var color) ? color : throw new FormatException($"\"{text}\" is not a colour such as \"EDB54A\""),
+        [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is not a colour such as \"EDB54A\""),
         [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
         [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") },
         [typeof(Shader)] = text => Shader.Find(text) ?? throw new FormatException($"there is no shader \"{text}\"")
     };
 
-    private static readonly Dictionary<Type, Func<string, Type, object?>> familiesFromText = new()
+    private static readonly Dictionary<Type, Func<string, Type, object?>> baseTypesFromText = new()
     {
         [typeof(AssetReference)] = AssetReference.Read
     };
 
-    private static readonly HashSet<Type> begun = [];
+    private static readonly HashSet<Type> initialized = [];
 
-    /// <summary>A type that content writes as a text. It says so in its static constructor.</summary>
+    /// <summary>Adds a type that content files write as a string. Called by the static constructor of the type.</summary>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
 
-    /// <summary>A type that content writes as a text, with all that derive from it.</summary>
-    public static void Register<T>(Func<string, Type, T> read) => familiesFromText[typeof(T)] = (text, type) => read(text, type);
+    /// <summary>Adds a type that content files write as a string, with all derived types.</summary>
+    public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
-    /// <param name="before">What was there: a record keeps of it what the text leaves out.</param>
-    internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? before = null)
+    /// <param name="previous">The old value. A record keeps the fields that the file leaves out.</param>
+    internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? previous = null)
     {
-        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, before);
+        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, previous);
         if (value.ValueKind == JsonValueKind.Null) return type.IsValueType ? throw new FormatException("cannot be null") : null;
         if (type == typeof(bool)) return value.ValueKind is JsonValueKind.True or JsonValueKind.False ? value.GetBoolean() : throw Expected("true or false");
-        if (type == typeof(string)) return value.ValueKind == JsonValueKind.String ? value.GetString() : throw Expected("a text");
+        if (type == typeof(string)) return value.ValueKind == JsonValueKind.String ? value.GetString() : throw Expected("a string");
         if (type.IsPrimitive) return Number(value, type);
         if (type.IsEnum) return Enumeration(value, type);
         if (value.ValueKind == JsonValueKind.String)
@@ -55,7 +55,7 @@ public static class Values
             JsonValueKind.String => value.GetString(),
             JsonValueKind.Number => value.TryGetInt32(out int whole) ? (object)whole : value.GetSingle(),
             JsonValueKind.True or JsonValueKind.False => value.GetBoolean(),
-            _ => throw Expected("a plain value")
+            _ => throw Expected("a string, a number, true or false")
         };
         if (Shape(value, type) is { } shape) return shape;
         if (typeof(EngineObject).IsAssignableFrom(type)) throw Expected($"the path of a {type.Name}, or a reference such as \"#Lamp\"");
@@ -73,17 +73,17 @@ public static class Values
             listeners.Take(List(value, listeners.ItemType, scope), scope.Report);
             return listeners;
         }
-        return Record(value, type, scope, before);
+        return Record(value, type, scope, previous);
     }
 
-    /// <summary>None for a type that content doesn't write as a text.</summary>
+    /// <summary>Returns null for a type that is not written as a string.</summary>
     internal static Func<string, object?>? Converter(Type type)
     {
-        // Types of other floors register themselves in their static constructors, which nobody may have needed yet.
-        if (begun.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
+        // Types of other projects register themselves in their static constructors, which may not have run yet.
+        if (initialized.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
         if (fromText.TryGetValue(type, out var convert)) return convert;
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
-            if (familiesFromText.TryGetValue(t, out var family)) return text => family(text, type);
+            if (baseTypesFromText.TryGetValue(t, out var convertDerived)) return text => convertDerived(text, type);
         return null;
     }
 
@@ -103,13 +103,13 @@ public static class Values
         _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
     };
 
-    /// <summary>How the engine's own values are written, when not as a text.</summary>
+    /// <summary>How content files write the value types of the engine, if not as a string.</summary>
     private static readonly Dictionary<Type, string> shapes = new()
     {
         [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",
         [typeof(Vector2Int)] = "a list of 2 numbers", [typeof(Vector3Int)] = "a list of 3 numbers", [typeof(Rect)] = "a list of 4 numbers: left, bottom, width, height",
         [typeof(Padding)] = "a list of 4 numbers: left, right, top, bottom", [typeof(Box)] = "a list of 6 numbers: centre and size", [typeof(Quaternion)] = "a list of 3 angles", [typeof(Color)] = "a colour such as \"EDB54A\"",
-        [typeof(Color32)] = "a colour such as \"EDB54A\"", [typeof(LayerMask)] = "a list of layers' names", [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
+        [typeof(Color32)] = "a colour such as \"EDB54A\"", [typeof(LayerMask)] = "a list of layer names", [typeof(Curve)] = "a list of keys: time, value and up to two slopes",
         [typeof(Gradient)] = "a list of keys: colour and time"
     };
 
@@ -156,30 +156,30 @@ public static class Values
         }
     }
 
-    /// <summary>One that refers to something that is not there is left out, and leaves the others alone.</summary>
+    /// <summary>Items that refer to missing content are left out of the list, and the others stay.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
         if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
-        bool refers = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
+        bool isReference = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
         var found = new ArrayList(value.GetArrayLength());
         foreach (var element in value.EnumerateArray())
             try
             {
-                if (refers && element.ValueKind == JsonValueKind.String && Files.FolderOf(element.GetString()) is { } folder) found.AddRange(All(folder, item, scope));
+                if (isReference && element.ValueKind == JsonValueKind.String && Files.FolderOf(element.GetString()) is { } folder) found.AddRange(All(folder, item, scope));
                 else found.Add(Read(element, item, scope));
             }
-            catch (FormatException e) when (refers && element.ValueKind == JsonValueKind.String)
+            catch (FormatException e) when (isReference && element.ValueKind == JsonValueKind.String)
             {
                 scope.Report($"{e.Message}; it is left out of the list");
             }
         return found.ToArray(item);
     }
 
-    /// <summary>What a list does not have to name: "#Shelf/*" is all that hangs there, "Marks/*" all that lies in that folder.</summary>
-    private static object[] All(string of, Type type, Blueprint.Scope scope) =>
-        of.StartsWith('#') ? [.. scope.ReferToAll(of, type)]
-        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
-        : [.. scope.PathsIn(of, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
+    /// <summary>Expands an entry of a list: "#Shelf/*" means all children of an object, "Marks/*" all files in a folder.</summary>
+    private static object[] All(string wildcard, Type type, Blueprint.Scope scope) =>
+        wildcard.StartsWith('#') ? [.. scope.ReferToAll(wildcard, type)]
+        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(wildcard, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
+        : [.. scope.PathsIn(wildcard, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {
@@ -192,25 +192,25 @@ public static class Values
                 : arguments[0].IsEnum ? Enum.Parse(arguments[0], entry.Name)
                 : Converter(arguments[0]) is { } convert ? convert(entry.Name)!
                 : Convert.ChangeType(entry.Name, arguments[0], CultureInfo.InvariantCulture);
-            if (table.Contains(key)) throw new FormatException($"\"{entry.Name}\" is in it twice");
+            if (table.Contains(key)) throw new FormatException($"\"{entry.Name}\" is given twice");
             table[key] = Read(entry.Value, arguments[1], scope);
         }
         return table;
     }
 
-    private static object Record(JsonElement value, Type type, Blueprint.Scope scope, object? before)
+    private static object Record(JsonElement value, Type type, Blueprint.Scope scope, object? previous)
     {
         if (value.ValueKind != JsonValueKind.Object) throw Expected($"the fields of a {type.Name} in braces");
         var made = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null
             ? KnownTypes.Create(name.GetString() ?? "", type)
             : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
-        if (before?.GetType() == made.GetType() && !IsBlank(before)) made = Copier.CopyRecord(before, made);
+        if (previous?.GetType() == made.GetType() && !IsBlank(previous)) made = Copier.CopyRecord(previous, made);
         scope.FillRecord(made, value);
         (made as IAuthoredForm)?.OnAfterDeserialize();
         return made;
     }
 
-    /// <summary>A structure that nobody has given any values has none to keep: it would be without those of a new one.</summary>
+    /// <summary>True for a struct in which no value was set. Copying such a struct would replace the default values of a new one.</summary>
     private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
     private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];
@@ -218,17 +218,17 @@ public static class Values
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
 
-    /// <summary>Whoever misses a picture sees that, and puts it there.</summary>
+    /// <summary>Replaces missing images by a checked pattern, which shows authors where to add them. Throws an exception for all other types.</summary>
     private static object Missing(string path, Type type, Blueprint.Scope scope)
     {
         var missing = $"there is no {type.Name} \"{path}\"{scope.Home.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
-        scope.Report($"{missing}; a checked pattern stands in its place");
+        scope.Report($"{missing}; a checked pattern is shown instead");
         return type == typeof(Texture) ? TextureFile.Placeholder : Sprite.Of(TextureFile.Placeholder);
     }
 
-    private static T Time<T>(string text, string such) where T : IParsable<T> =>
-        T.TryParse(text, CultureInfo.InvariantCulture, out var time) ? time : throw new FormatException($"\"{text}\" is no {typeof(T).Name} such as \"{such}\"");
+    private static T Time<T>(string text, string example) where T : IParsable<T> =>
+        T.TryParse(text, CultureInfo.InvariantCulture, out var time) ? time : throw new FormatException($"\"{text}\" is not a {typeof(T).Name} such as \"{example}\"");
     private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException(Layers.Explain(name));
     private static FormatException Expected(string what) => new($"expected {what}");
 }

@@ -1,12 +1,12 @@
 namespace Engine;
 
-/// <summary>Something that stands in no scene: a picture, a sound, a model's mesh, a settings file.</summary>
+/// <summary>An object that belongs to no scene: a texture, a sound, the mesh of a model, a settings file.</summary>
 public abstract class Asset : EngineObject
 {
-    /// <summary>What the drawing floor keeps for it in the graphics card.</summary>
+    /// <summary>The data that the renderer keeps on the GPU for this asset.</summary>
     internal IDisposable? GpuResource { get; set; }
 
-    /// <summary>An asset of the same kind and content; what it refers to is shared.</summary>
+    /// <summary>Returns a new asset of the same type and content. Objects that it refers to are shared.</summary>
     protected internal virtual Asset MakeCopy()
     {
         var copy = (Asset)KnownTypes.Create(GetType());
@@ -23,14 +23,14 @@ public abstract class Asset : EngineObject
 }
 
 /// <summary>
-/// Settings that content authors. One file is one shared instance for the whole run, which keeps its run-time state across scenes.
+/// Settings from a content file. All users of a file share one instance, which keeps its runtime state during the whole session, across scenes.
 /// </summary>
 public abstract class SettingsAsset : Asset
 {
-    /// <summary>Where it looks for what it names by a path.</summary>
+    /// <summary>Resolves the paths in this asset.</summary>
     protected internal ContentHome Home { get; internal set; } = ContentHome.App;
 
-    /// <summary>After the loader has filled the fields, before the steps below.</summary>
+    /// <summary>Called when the loader has set the fields, before the methods below.</summary>
     protected internal virtual void OnFieldsRestored() { }
     protected internal virtual void OnWake() { }
     protected internal virtual void OnEnabled() { }

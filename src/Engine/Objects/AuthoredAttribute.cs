@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Content may set this field or property, under its own name, also when it is private. The loader fills only such members, and
-/// copies take only these over: everything else is run-time state, which each object begins anew.
+/// Lets content files set a field or property by its name, even if it is private. Only such members are loaded and copied. All others are runtime state,
+/// which starts afresh in each object.
 /// </summary>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 public sealed class AuthoredAttribute : Attribute;

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A part of a scene object. The engine calls the steps below; override what is needed, since a step that nobody overrides
-/// costs nothing. Wake and enabled run inside the call that adds, copies or activates.
+/// A part of a scene object. The engine calls the lifecycle methods below; those that are not overridden cost nothing. <see cref="OnWake"/> and
+/// <see cref="OnEnabled"/> run within the call that adds, copies or activates the object.
 /// </summary>
 public abstract class Component : EngineObject
 {
@@ -14,17 +14,17 @@ public abstract class Component : EngineObject
     internal ComponentKind Kind { get; }
     internal bool HasWoken { get; private set; }
     internal bool HasStarted { get; private set; }
-    internal bool IsOn { get; private set; }                // between the enabled and the disabled step
+    internal bool IsOn { get; private set; }                // from OnEnabled to OnDisabled
 
     protected Component() => Kind = ComponentKind.Of(GetType());
 
-    /// <summary>False while the loader or a copy makes it, which set fields before and after it belongs to somebody.</summary>
+    /// <summary>False while the loader or a copy creates the component. They may set fields before it is attached to an object.</summary>
     internal bool HasOwner => owner is not null;
 
-    /// <summary>No template, and not still being made: a value that is set now is a change.</summary>
+    /// <summary>False for templates and while the component is being loaded. If it is true, setting a value is a change in the running game.</summary>
     internal bool IsInScene => owner is { IsTemplate: false };
 
-    public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} belongs to no object yet");
+    public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
     public Transform Transform
     {
         get
@@ -34,7 +34,7 @@ public abstract class Component : EngineObject
         }
     }
 
-    /// <summary>The name of the object that carries it.</summary>
+    /// <summary>The name of the object that the component is attached to.</summary>
     public override string Name
     {
         get => owner is null ? GetType().Name : owner.Name;
@@ -58,56 +58,58 @@ public abstract class Component : EngineObject
 
     public T? Get<T>() where T : class => Object.Get<T>();
 
-    // ---- Steps, in the order of a life ----
+    // ---- Lifecycle, in order ----
 
-    /// <summary>After the loader has filled the fields, before wake. Fill here what content may leave out because it is plain from the object.</summary>
+    /// <summary>Called when the loader has set the fields. Set those here that content can leave out because they follow from the object.</summary>
     protected internal virtual void OnFieldsRestored() { }
-    /// <summary>Once, when the object first is active.</summary>
+    /// <summary>Called once, when the object becomes active for the first time.</summary>
     protected internal virtual void OnWake() { }
-    /// <summary>Right after wake, and at every later activation.</summary>
+    /// <summary>Called after <see cref="OnWake"/>, and at each later activation.</summary>
     protected internal virtual void OnEnabled() { }
-    /// <summary>Once, before the first update, in a later frame step than the code that added it.</summary>
+    /// <summary>Called once before the first update, but never within the call that added the component.</summary>
     protected internal virtual void OnStart() { }
     protected internal virtual void Update() { }
     protected internal virtual void LateUpdate() { }
     protected internal virtual void OnDisabled() { }
-    /// <summary>The size of its <see cref="LayoutRect"/> has changed, also by the parent's; and once after it was enabled.</summary>
+    /// <summary>
+    /// Called when the size of the <see cref="LayoutRect"/> has changed, which may follow from the size of its parent, and once after <see cref="OnEnabled"/>.
+    /// </summary>
     protected internal virtual void OnRectChanged() { }
-    /// <summary>At the end, if it ever woke. Services still stand.</summary>
+    /// <summary>Called at the end, but only if the component has ever woken. Services still exist.</summary>
     protected internal virtual void OnDestroyed() { }
 
-    // The physics calls these within its step, on disabled components, too. They reach the components beside the collider and beside its
-    // Rigidbody. What ends because something was disabled or deactivated is told in the next step, never within the call that did it; what ends
-    // because it is destroyed is told just before, while it can still be asked who it was.
+    // Called during a physics step, also on disabled components: those of the object with the collider and those of the object with its Rigidbody. If a
+    // contact ends because something was disabled or deactivated, the call follows in the next physics step, never within the call that did it. If it ends
+    // because something is destroyed, the call comes just before, while the other object can still be used.
 
-    /// <summary>Two solid colliders touch.</summary>
-    /// <param name="other">The object of the other one's Rigidbody, or its own if it has none.</param>
-    /// <param name="velocity">How the other one came, seen from here, in metres a second.</param>
+    /// <summary>Called when two solid colliders begin to touch.</summary>
+    /// <param name="other">The object with the Rigidbody of the other collider, or the object of the collider if there is none.</param>
+    /// <param name="velocity">The velocity of the other object relative to this one, in metres per second.</param>
     protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
     protected internal virtual void OnContactEnded(SceneObject other) { }
-    /// <summary>Two colliders overlap, and at least one of them is a trigger.</summary>
+    /// <summary>Called when two colliders begin to overlap, and at least one of them is a trigger.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
-    /// <summary>Once in each further step.</summary>
+    /// <summary>Called once in each further physics step.</summary>
     protected internal virtual void OnTriggerStayed(Collider other) { }
     protected internal virtual void OnTriggerExited(Collider other) { }
     protected internal virtual void OnTriggerEntered(Collider2D other) { }
     protected internal virtual void OnTriggerStayed(Collider2D other) { }
     protected internal virtual void OnTriggerExited(Collider2D other) { }
-    /// <summary>A joint of this object gave way.</summary>
-    /// <param name="force">What it took, in newtons.</param>
+    /// <summary>Called when a joint of this object has broken.</summary>
+    /// <param name="force">The force that broke the joint, in newtons.</param>
     protected internal virtual void OnJointBroke(float force) { }
 
-    /// <summary>The window was minimised, or is back.</summary>
+    /// <summary>Called when the window was minimised or restored.</summary>
     protected internal virtual void OnPaused(bool paused) { }
     protected internal virtual void OnFocused(bool focused) { }
-    /// <summary>The program closes; everything still stands.</summary>
+    /// <summary>Called when the program quits. All objects still exist.</summary>
     protected internal virtual void OnQuit() { }
 
-    // ---- Tasks ----
+    // ---- Coroutines ----
 
     /// <summary>
-    /// Runs steps over many frames. The first one runs now; nothing runs on an inactive object. A task ends with its last step,
-    /// with its component, and when its object is deactivated. See <see cref="Wait"/> for what a step may wait for.
+    /// Starts a coroutine, and runs its first step immediately. It stops early if the component is destroyed or the object deactivated. On an inactive object
+    /// it does not start at all. See <see cref="Wait"/> for what it can wait for.
     /// </summary>
     public TaskHandle StartTask(IEnumerator steps)
     {
@@ -115,7 +117,7 @@ public abstract class Component : EngineObject
         var task = new TaskHandle(steps, this);
         if (!Object.ActiveInHierarchy)
         {
-            Log.Warning($"{GetType().Name} \"{Name}\": a task was started on an inactive object, it does not run", this);
+            Log.Warning($"{GetType().Name} \"{Name}\": a coroutine was started on an inactive object and does not run", this);
             task.Stop();
             return task;
         }
@@ -135,7 +137,7 @@ public abstract class Component : EngineObject
 
     internal void Forget(TaskHandle task) => tasks?.Remove(task);
 
-    /// <summary>Calls again and again, also while the object is inactive or the component disabled, until destroyed or cancelled.</summary>
+    /// <summary>Calls a method repeatedly, even on an inactive object, until the component is destroyed or <see cref="CancelRepeat"/> is called.</summary>
     public void Repeat(Action call, float first, float interval)
     {
         ThrowIfGone();
@@ -148,9 +150,9 @@ public abstract class Component : EngineObject
         repeats?.Clear();
     }
 
-    // ---- What the engine does with it ----
+    // ---- Called by the engine ----
 
-    internal void Join(SceneObject to) => owner = to;
+    internal void Join(SceneObject newOwner) => owner = newOwner;
 
     internal void Wake()
     {
@@ -168,7 +170,7 @@ public abstract class Component : EngineObject
         IsOn = true;
         Guard.Run(Kind.HasEnabled, this, static c => c.OnEnabled());
         CallRectChanged();
-        if (!IsOn) return;                                  // its own steps switched it off again
+        if (!IsOn) return;                                  // disabled again by its own callbacks
         if (!HasStarted && Kind.HasStartOrUpdates) Updates.AwaitStart(this);
         else Updates.Add(this);
     }
@@ -186,7 +188,7 @@ public abstract class Component : EngineObject
         if (IsOn) Updates.Add(this);
     }
 
-    /// <summary>Its object is not active any more.</summary>
+    /// <summary>Called when the object has become inactive.</summary>
     internal void Deactivate()
     {
         StopAllTasks();
@@ -208,7 +210,7 @@ public abstract class Component : EngineObject
         CancelRepeat();
         Deactivate();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());
-        StopAllTasks();                                     // those that its last steps began
+        StopAllTasks();                                     // coroutines that were started in OnDisabled or OnDestroyed
         IsGone = true;
     }
 }

@@ -3,24 +3,24 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Which steps a type of component overrides, so that the others are never called.</summary>
+/// <summary>Lists the lifecycle methods that a component type overrides, so that the engine never calls the others.</summary>
 internal sealed class ComponentKind
 {
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();
 
     private readonly Type type;
 
-    private Func<object>? make;
+    private Func<object>? factory;
     private Members? members;
 
     public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
-    /// <summary>Any step that tells of contacts or triggers.</summary>
+    /// <summary>True if any callback for contacts or triggers is overridden.</summary>
     public readonly bool HandlesContacts;
     public readonly bool IsAlwaysUnscaled;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
-    /// <summary>A new one, and what content may set in it: asked late, since most types are never copied.</summary>
-    public Component Make() => (Component)(make ??= KnownTypes.Maker(type))();
+    /// <summary>Creates a component. The factory and the list of members are only built when they are needed, since most types are never copied.</summary>
+    public Component Make() => (Component)(factory ??= KnownTypes.Maker(type))();
     public Members Members => members ??= Members.Of(type);
 
     private ComponentKind(Type type)
@@ -43,10 +43,10 @@ internal sealed class ComponentKind
 
         IsAlwaysUnscaled = type.IsDefined(typeof(UnscaledTimeAttribute), inherit: true);
 
-        bool Overrides(string step)
+        bool Overrides(string method)
         {
             for (var t = type; t != typeof(Component) && t is not null; t = t.BaseType)
-                if (t.GetMember(step, MemberTypes.Method, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
+                if (t.GetMember(method, MemberTypes.Method, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
                     .Any(m => ((MethodInfo)m).GetBaseDefinition().DeclaringType == typeof(Component))) return true;
             return false;
         }

@@ -1,16 +1,16 @@
 namespace Engine;
 
 /// <summary>
-/// Copies object trees and assets by what content may set. References within the tree lead to the copies; all others stay. What is kept out of
-/// copies counts as not being there.
+/// Copies object trees and assets, with all members that content can set. References within the tree are redirected to the copies, others stay as they are.
+/// Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left out, and references to them become null.
 /// </summary>
 internal static class Copier
 {
     private static readonly Func<object?, object?> redirect = Redirect;
 
-    public static T Copy<T>(T original, string written, Action<SceneObject> enter) where T : EngineObject
+    public static T Copy<T>(T original, string expression, Action<SceneObject> enter) where T : EngineObject
     {
-        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), $"there is nothing to copy: {written.TrimEnd('!')} is missing");
+        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), $"Cannot copy {expression.TrimEnd('!')}: it is null or destroyed.");
         if (original is Asset asset) return (T)(EngineObject)asset.MakeCopy();
         var root = original as SceneObject ?? ((Component)(EngineObject)original).Object;
 
@@ -18,23 +18,23 @@ internal static class Copier
         copy.Name += "(Clone)";
         CopyFields(root);
         EngineObject result = original is SceneObject ? copy : original.CopyInProgress!;
-        ForgetTwins(root);
+        ClearCopyReferences(root);
         copy.SetIsTemplate(false);
         Restore(copy);
         enter(copy);
         return (T)result;
     }
 
-    /// <summary>A copy that belongs into a tree under construction: its fields may still change, and no step has run.</summary>
+    /// <summary>Returns a copy for a tree that is still being built: its fields may change, and no callbacks have run.</summary>
     public static SceneObject CopyAsTemplate(SceneObject template)
     {
         var copy = CopyTree(template, null);
         CopyFields(template);
-        ForgetTwins(template);
+        ClearCopyReferences(template);
         return copy;
     }
 
-    /// <remarks>It counts as a template while it is filled: a value may come before what limits it.</remarks>
+    /// <remarks>The copy counts as a template until its fields are set. Otherwise a slider, for example, would clamp its value before it has limits.</remarks>
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
         var transform = (Transform)from.Transform.Kind.Make();
@@ -49,10 +49,10 @@ internal static class Copier
         {
             var component = from.Components[i];
             if (component.IsGone) continue;
-            var twin = component.Kind.Make();
-            copy.Attach(twin);
-            if (!component.Enabled) twin.Enabled = false;
-            component.CopyInProgress = twin;
+            var newComponent = component.Kind.Make();
+            copy.Attach(newComponent);
+            if (!component.Enabled) newComponent.Enabled = false;
+            component.CopyInProgress = newComponent;
         }
         for (int i = 0; i < from.Transform.ChildCount; i++)
             if (from.Transform.Child(i).Object is var child && child.IsKeptOutOfCopies) LeaveOut(child);
@@ -60,7 +60,9 @@ internal static class Copier
         return copy;
     }
 
-    /// <summary>Each is its own twin, so that references to it are told from those that lead out of the tree.</summary>
+    /// <summary>
+    /// Marks objects that are left out by making each of them its own copy. So references to them can be told from references to objects outside of the tree.
+    /// </summary>
     private static void LeaveOut(SceneObject o)
     {
         o.CopyInProgress = o;
@@ -72,7 +74,7 @@ internal static class Copier
     {
         if (ReferenceEquals(from.CopyInProgress, from)) return;
         for (int i = 1; i < from.Components.Count; i++)
-            if (from.Components[i] is { CopyInProgress: { } twin } component) CopyMembers(component.Kind.Members, component, twin);
+            if (from.Components[i] is { CopyInProgress: { } target } component) CopyMembers(component.Kind.Members, component, target);
         for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
     }
 
@@ -91,7 +93,7 @@ internal static class Copier
             case null: return null;
             case EngineObject o: return Redirect(o);
             case string: return value;
-            case ICopyable own: return own.MakeCopy(redirect);
+            case ICopyable copyable: return copyable.MakeCopy(redirect);
             case Array array:
                 var copy = (Array)array.Clone();
                 if (!Members.IsSharedByCopies(array.GetType().GetElementType()!))
@@ -112,7 +114,7 @@ internal static class Copier
         return record;
     }
 
-    /// <summary>The new one still has to hear that it is complete.</summary>
+    /// <summary>The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.</summary>
     internal static object CopyRecord(object from, object made)
     {
         (from as IAuthoredForm)?.OnBeforeSerialize();
@@ -122,14 +124,14 @@ internal static class Copier
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
-    /// <summary>An object of the copied tree becomes its copy, or nothing where that was left out.</summary>
-    internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } twin ? o : ReferenceEquals(twin, o) ? null : twin;
+    /// <summary>Returns the copy of an object in the copied tree, null if it was left out, and any other object as it is.</summary>
+    internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 
-    private static void ForgetTwins(SceneObject from)
+    private static void ClearCopyReferences(SceneObject from)
     {
         from.CopyInProgress = null;
         for (int i = 0; i < from.Components.Count; i++) from.Components[i].CopyInProgress = null;
-        for (int i = 0; i < from.Transform.ChildCount; i++) ForgetTwins(from.Transform.Child(i).Object);
+        for (int i = 0; i < from.Transform.ChildCount; i++) ClearCopyReferences(from.Transform.Child(i).Object);
     }
 
     private static void Restore(SceneObject copy)

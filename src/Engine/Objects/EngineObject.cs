@@ -4,8 +4,8 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Whatever the engine keeps alive and can end: scene objects, components, assets. After its end every reference to it
-/// still works as a key, but equals null.
+/// Base class of all that can be destroyed: scene objects, components, assets. A reference to a destroyed object equals null, but still works as a key in a
+/// dictionary.
 /// </summary>
 public abstract class EngineObject
 {
@@ -14,11 +14,11 @@ public abstract class EngineObject
     public int Id { get; } = Interlocked.Increment(ref lastId);
     public virtual string Name { get; set; } = "";
     internal bool IsGone { get; set; }
-    /// <summary>Its copy, while a copy of the tree around it is being made.</summary>
+    /// <summary>The copy of this object, while the tree around it is being copied.</summary>
     internal EngineObject? CopyInProgress { get; set; }
 
     /// <summary>
-    /// Null or destroyed. Generic code needs this test: "== null" on an open type parameter sees only the reference.
+    /// True for null and for destroyed objects. Needed in generic code, where "== null" only compares the reference.
     /// </summary>
     public static bool IsMissing([NotNullWhen(false)] object? o) => o is null or EngineObject { IsGone: true };
 
@@ -29,7 +29,7 @@ public abstract class EngineObject
     public sealed override int GetHashCode() => Id;
     public override string ToString() => $"{Name} ({GetType().Name})";
 
-    /// <summary>Called once when it is destroyed, before references to it count as missing.</summary>
+    /// <summary>Called once when the object is destroyed, before references to it equal null.</summary>
     internal virtual void End() { }
 
     internal void ThrowIfGone()
@@ -38,9 +38,9 @@ public abstract class EngineObject
     }
 }
 
-/// <summary>Somebody asked a destroyed object for its place, its object or its tasks.</summary>
+/// <summary>Thrown when the position, the scene object or the coroutines of a destroyed object are used.</summary>
 public sealed class MissingObjectException(EngineObject gone)
-    : InvalidOperationException($"{gone.GetType().Name} \"{gone.Name}\" was destroyed, but is still used");
+    : InvalidOperationException($"{gone.GetType().Name} \"{gone.Name}\" was destroyed, but is still used.");
 
-public sealed class MissingComponentException(SceneObject without, Type component)
-    : InvalidOperationException($"{without.Name} does not have a {component.Name}.");
+public sealed class MissingComponentException(SceneObject owner, Type component)
+    : InvalidOperationException($"{owner.Name} does not have a {component.Name}.");

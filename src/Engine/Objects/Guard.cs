@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>An error in one step is logged and never keeps the others from theirs.</summary>
+/// <summary>Logs exceptions, so that an error in one method does not keep others from running.</summary>
 public static class Guard
 {
-    /// <summary>False when it failed.</summary>
+    /// <summary>Returns false if the method threw an exception.</summary>
     public static bool Run(Action call, object? context = null)
     {
         try
@@ -32,43 +32,43 @@ public static class Guard
         }
     }
 
-    internal static void Run(bool isNeeded, Component component, Action<Component> step)
+    internal static void Run(bool isNeeded, Component component, Action<Component> callback)
     {
         if (!isNeeded) return;
-        using var turn = new Clock.Scope(component);
-        Run(step, component, component);
+        using var clock = new Clock.Scope(component);
+        Run(callback, component, component);
     }
 
-    /// <summary>Each listener hears it, in their order, whatever befalls the others.</summary>
-    public static void Raise(Action? listeners)
+    /// <summary>Calls all handlers of an event in their order, even if some of them fail.</summary>
+    public static void Raise(Action? handlers)
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener, listener.Target);
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(handler, handler.Target);
     }
 
-    public static void Raise<T>(Action<T>? listeners, T value)
+    public static void Raise<T>(Action<T>? handlers, T value)
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener, value, listener.Target);
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(handler, value, handler.Target);
     }
 
-    public static void Raise<T1, T2>(Action<T1, T2>? listeners, T1 first, T2 second)
+    public static void Raise<T1, T2>(Action<T1, T2>? handlers, T1 first, T2 second)
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            Run(static told => told.listener(told.first, told.second), (listener, first, second), listener.Target);
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers))
+            Run(static args => args.handler(args.first, args.second), (handler, first, second), handler.Target);
     }
 
-    public static void Raise<T1, T2, T3>(Action<T1, T2, T3>? listeners, T1 first, T2 second, T3 third)
+    public static void Raise<T1, T2, T3>(Action<T1, T2, T3>? handlers, T1 first, T2 second, T3 third)
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            Run(static told => told.listener(told.first, told.second, told.third), (listener, first, second, third), listener.Target);
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers))
+            Run(static args => args.handler(args.first, args.second, args.third), (handler, first, second, third), handler.Target);
     }
 
-    /// <summary>For listeners of a type of their own, each of which is called as you say.</summary>
-    public static void CallEach<TListener>(TListener? listeners, Action<TListener> call) where TListener : Delegate
+    /// <summary>Raises an event whose delegate type is not an <see cref="Action"/>. The second parameter calls a single handler.</summary>
+    public static void CallEach<TListener>(TListener? handlers, Action<TListener> call) where TListener : Delegate
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(call, listener, listener.Target);
+        foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(call, handler, handler.Target);
     }
 
-    /// <summary>Those of a list that are there now. Who joins meanwhile hears of the next.</summary>
+    /// <summary>Calls a method of each object in a list. Objects that are added meanwhile are not called.</summary>
     public static void CallEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call) where TListener : class
     {
         foreach (var listener in listeners.ToArray())

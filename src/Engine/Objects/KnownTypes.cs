@@ -3,13 +3,13 @@ using System.Reflection.Emit;
 
 namespace Engine;
 
-/// <summary>Content and saved records may make this type by name, and all that derive from it. Components and assets need no mark.</summary>
+/// <summary>Allows content and saved data to create this type and all derived types by name. Components and assets do not need the attribute.</summary>
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct | AttributeTargets.Interface)]
 public sealed class KnownAttribute : Attribute;
 
 /// <summary>
-/// The only way from a name in data to a type. Types go by their full name, and by their short one where only one type, or one of the engine's,
-/// has it.
+/// Finds types by their names in data, which cannot create any others. A type is found by its full name, and by its short name if no other type has that, or
+/// if the type belongs to the engine.
 /// </summary>
 public static class KnownTypes
 {
@@ -37,9 +37,9 @@ public static class KnownTypes
         }
     }
 
-    public static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true) || Array.Exists(type.GetInterfaces(), static one => one.IsDefined(typeof(KnownAttribute), true));
+    public static bool IsMarked(Type type) => type.IsDefined(typeof(KnownAttribute), true) || Array.Exists(type.GetInterfaces(), static implemented => implemented.IsDefined(typeof(KnownAttribute), true));
 
-    /// <summary>Null when no type of that name can stand where one is wanted, or when several could.</summary>
+    /// <summary>Returns null if no type of that name can be assigned to <paramref name="wanted"/>, or if several can.</summary>
     public static Type? Find(string name, Type wanted)
     {
         lock (byName)
@@ -57,26 +57,26 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>The app's own type of that short name, which means the engine's.</summary>
+    /// <summary>Returns a component type of the app that this short name does not find, since the engine has a type of the same name.</summary>
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
         lock (byName) return byName[name] is { Count: > 1 } all ? all.Find(static type => type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component))) : null;
     }
 
-    /// <summary>Why <see cref="Find"/> has none.</summary>
+    /// <summary>Returns a message that says why <see cref="Find"/> has found nothing.</summary>
     internal static string Explain(string name, Type wanted)
     {
         lock (byName)
         {
-            var meant = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
-            if (meant.Count > 0) return $"\"{name}\" may be {string.Join(" or ", meant.Select(static type => type.FullName).Order(StringComparer.Ordinal))}: write the whole name";
+            var candidates = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
+            if (candidates.Count > 0) return $"\"{name}\" may be {string.Join(" or ", candidates.Select(static type => type.FullName).Order(StringComparer.Ordinal))}: write the full name";
             var known = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom)).Select(static entry => entry.Key);
-            return $"no type \"{name}\" is known that is {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, known)}";
+            return $"\"{name}\" is not the name of {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, known)}";
         }
     }
 
-    /// <summary>Where the program's types are, from the engine up to the app.</summary>
+    /// <summary>The assemblies that contain the known types, from the engine up to the app.</summary>
     public static Assembly[] Assemblies
     {
         get
@@ -85,7 +85,7 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>All that are of a kind.</summary>
+    /// <summary>Returns all known types that can be assigned to the given one.</summary>
     public static List<Type> FindAll(Type wanted)
     {
         lock (byName) return [.. byName.Values.SelectMany(static types => types).Where(wanted.IsAssignableFrom).Distinct()];
@@ -96,10 +96,10 @@ public static class KnownTypes
 
     internal static object Create(Type type) => Activator.CreateInstance(type, nonPublic: true)!;
 
-    /// <summary>For types that are made again and again.</summary>
+    /// <summary>Returns a compiled factory method, for types that are created often.</summary>
     internal static Func<object> Maker(Type type)
     {
-        var constructor = type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) ?? throw new MissingMethodException($"{type.Name} has no constructor without parameters");
+        var constructor = type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) ?? throw new MissingMethodException($"{type.Name} has no constructor without parameters.");
         var method = new DynamicMethod("Make" + type.Name, typeof(object), null, type, skipVisibility: true);
         var il = method.GetILGenerator();
         il.Emit(OpCodes.Newobj, constructor);

@@ -4,21 +4,21 @@ using System.Reflection.Emit;
 
 namespace Engine;
 
-/// <summary>A field or property that content may set.</summary>
+/// <summary>A field or property that content can set.</summary>
 internal sealed class Member
 {
     private static readonly MethodInfo redirect = ((Func<EngineObject?, EngineObject?>)Copier.Redirect).Method;
 
     private readonly FieldInfo? field;
     private readonly PropertyInfo? property;
-    private bool? isPlain;                                  // asked late, since types refer to each other in circles
+    private bool? isSharedByCopies;                         // determined when it is needed, since types can refer to each other
 
     public string Name { get; }
     public Type Type { get; }
-    /// <summary>In the list of its type's members.</summary>
+    /// <summary>The index in the list of members of its type.</summary>
     public int Index { get; internal set; }
-    /// <summary>Copies share the value: it has no content that a copy could change or must redirect.</summary>
-    public bool IsSharedByCopies => isPlain ??= Members.IsSharedByCopies(Type);
+    /// <summary>True if copies can share the value, since it contains nothing that a copy could change or would have to redirect.</summary>
+    public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
     {
@@ -28,26 +28,26 @@ internal sealed class Member
         Type = field?.FieldType ?? property!.PropertyType;
     }
 
-    public object? Get(object of) => field is not null ? field.GetValue(of) : property!.GetValue(of);
+    public object? Get(object target) => field is not null ? field.GetValue(target) : property!.GetValue(target);
 
-    public void Set(object of, object? value)
+    public void Set(object target, object? value)
     {
-        if (field is not null) field.SetValue(of, value);
-        else property!.SetValue(of, value, BindingFlags.DoNotWrapExceptions, null, null, null);
+        if (field is not null) field.SetValue(target, value);
+        else property!.SetValue(target, value, BindingFlags.DoNotWrapExceptions, null, null, null);
     }
 
-    /// <summary>It refers to an object or component, whose copy may have to take its place.</summary>
+    /// <summary>True if the value is a scene object or component, which may have to be replaced by its copy.</summary>
     public bool IsReference => !IsSharedByCopies && typeof(EngineObject).IsAssignableFrom(Type);
 
-    /// <summary>Puts "to.member = from.member" into a method under construction.</summary>
+    /// <summary>Emits the code for "to.member = from.member".</summary>
     public void Emit(ILGenerator il)
     {
         var declaring = (field as MemberInfo ?? property!).DeclaringType!;
-        var (open, call) = declaring.IsValueType ? (OpCodes.Unbox, OpCodes.Call) : (OpCodes.Castclass, OpCodes.Callvirt);
+        var (cast, call) = declaring.IsValueType ? (OpCodes.Unbox, OpCodes.Call) : (OpCodes.Castclass, OpCodes.Callvirt);
         il.Emit(OpCodes.Ldarg_1);
-        il.Emit(open, declaring);
+        il.Emit(cast, declaring);
         il.Emit(OpCodes.Ldarg_0);
-        il.Emit(open, declaring);
+        il.Emit(cast, declaring);
         if (field is not null) il.Emit(OpCodes.Ldfld, field);
         else il.Emit(call, property!.GetGetMethod(true)!);
         if (IsReference)
@@ -60,34 +60,34 @@ internal sealed class Member
     }
 }
 
-/// <summary>All members of a type that content may set, those of the base types first.</summary>
+/// <summary>All members of a type that content can set. Those of the base types are first.</summary>
 internal sealed class Members
 {
     private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    private static readonly ConcurrentDictionary<Type, Members> known = new();
-    private static readonly ConcurrentDictionary<Type, bool> plain = new();
+    private static readonly ConcurrentDictionary<Type, Members> cache = new();
+    private static readonly ConcurrentDictionary<Type, bool> sharedTypes = new();
 
     private readonly Dictionary<string, Member> byName = [];
     private Action<object, object>? copySimple;
     private Member[]? deep;
 
     public Member[] All { get; }
-    /// <summary>Those with content of their own, such as lists.</summary>
+    /// <summary>Members whose value has to be copied itself, such as a list.</summary>
     public Member[] Deep => deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     private Members(Type type)
     {
         var all = new List<Member>();
-        var line = new Stack<Type>();
-        for (var t = type; t is not null && t != typeof(object); t = t.BaseType) line.Push(t);
-        foreach (var t in line)
-            // Not all members at once: the runtime would keep a description of each method for ever.
+        var baseTypes = new Stack<Type>();
+        for (var t = type; t is not null && t != typeof(object); t = t.BaseType) baseTypes.Push(t);
+        foreach (var t in baseTypes)
+            // Not GetMembers: the runtime would keep a description of each method in memory.
             foreach (var member in (ReadOnlySpan<MemberInfo>)[.. t.GetProperties(Own), .. t.GetFields(Own)])
             {
                 if (!member.IsDefined(typeof(AuthoredAttribute), false)) continue;
                 if (member is PropertyInfo { CanWrite: false } or FieldInfo { IsInitOnly: true })
-                    throw new InvalidOperationException($"{t.Name}.{member.Name} cannot be set, so content cannot author it");
+                    throw new InvalidOperationException($"{t.Name}.{member.Name} is [Authored], but cannot be set.");
                 var made = new Member(member);
                 if (byName.TryGetValue(made.Name, out var overridden)) all.Remove(overridden);
                 byName[made.Name] = made;
@@ -97,17 +97,17 @@ internal sealed class Members
         for (int i = 0; i < All.Length; i++) All[i].Index = i;
     }
 
-    public static Members Of(Type type) => known.GetOrAdd(type, static t => new Members(t));
+    public static Members Of(Type type) => cache.GetOrAdd(type, static t => new Members(t));
 
     public Member? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>All but the deep ones.</summary>
+    /// <summary>Copies all members except those in <see cref="Deep"/>.</summary>
     public void CopySimple(object from, object to)
     {
-        if (All.Length > Deep.Length) (copySimple ??= Build(from.GetType()))(from, to);
+        if (All.Length > Deep.Length) (copySimple ??= CompileCopyMethod(from.GetType()))(from, to);
     }
 
-    private Action<object, object> Build(Type type)
+    private Action<object, object> CompileCopyMethod(Type type)
     {
         var method = new DynamicMethod("CopySimple", null, [typeof(object), typeof(object)], type, skipVisibility: true);
         var il = method.GetILGenerator();
@@ -117,8 +117,8 @@ internal sealed class Members
         return method.CreateDelegate<Action<object, object>>();
     }
 
-    /// <summary>Numbers, texts, enumerations, values made of them, and everything that is shared by nature, such as assets and curves.</summary>
-    public static bool IsSharedByCopies(Type type) => plain.GetOrAdd(type, static t =>
+    /// <summary>True for numbers, strings, enums and structs of these, and for all that is shared anyway, such as assets and curves.</summary>
+    public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
         if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t)) return false;
@@ -130,8 +130,8 @@ internal sealed class Members
 }
 
 /// <summary>
-/// A record whose authored fields are only another form of what it holds. Whoever writes or copies these has it bring them up to date before,
-/// and whoever has read them tells it.
+/// A record whose authored fields are only a serialized form of its state. These methods convert between both: before the fields are written or copied, and
+/// after they were read.
 /// </summary>
 public interface IAuthoredForm
 {
@@ -139,9 +139,9 @@ public interface IAuthoredForm
     void OnAfterDeserialize();
 }
 
-/// <summary>Has a copy of its own in each copied object, and knows how to make it.</summary>
+/// <summary>A value that creates its own copy when the object that contains it is copied.</summary>
 internal interface ICopyable
 {
-    /// <param name="redirect">Gives the copy of an object within the copied tree, and any other one back as it is.</param>
+    /// <param name="redirect">Returns the copy of an object in the copied tree, and any other object as it is.</param>
     object MakeCopy(Func<object?, object?> redirect);
 }

@@ -2,14 +2,14 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Makes, finds, copies and ends what stands in the scenes.</summary>
+/// <summary>Creates, finds, copies and destroys scene objects.</summary>
 public static class Objects
 {
-    private static readonly List<(EngineObject Object, Deadline End)> ending = [];
+    private static readonly List<(EngineObject Object, Deadline End)> scheduled = [];
 
-    // ---- Make ----
+    // ---- Create ----
 
-    /// <summary>A new, active object in the active scene.</summary>
+    /// <summary>Creates an active object, by default at the top level of the active scene.</summary>
     public static SceneObject New(string name, Transform? parent = null, bool layoutRectangle = false)
     {
         var made = new SceneObject(name, layoutRectangle ? new LayoutRect() : new Transform(), isTemplate: false);
@@ -17,7 +17,7 @@ public static class Objects
         return made;
     }
 
-    /// <summary>An object to be copied: neither it nor what is hung below it ever wakes.</summary>
+    /// <summary>Creates an object that only serves to be copied: neither the object nor its children ever wake.</summary>
     public static SceneObject NewTemplate(string name, bool layoutRectangle = false) =>
         new(name, layoutRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
 
@@ -33,19 +33,19 @@ public static class Objects
 
     // ---- Find ----
 
-    /// <summary>The first active object of exactly this name, in all loaded scenes and among those kept across scenes.</summary>
+    /// <summary>Returns the first active object with exactly this name, in all loaded scenes and among the objects that are kept across scenes.</summary>
     public static SceneObject? Find(string exactName)
     {
         foreach (var root in Roots)
-            if (Below(root, exactName) is { } found) return found;
+            if (FindBelow(root, exactName) is { } found) return found;
         return null;
 
-        static SceneObject? Below(SceneObject o, string name)
+        static SceneObject? FindBelow(SceneObject o, string name)
         {
             if (!o.ActiveInHierarchy) return null;
             if (o.Name == name) return o;
             for (int i = 0; i < o.Transform.ChildCount; i++)
-                if (Below(o.Transform.Child(i).Object, name) is { } found) return found;
+                if (FindBelow(o.Transform.Child(i).Object, name) is { } found) return found;
             return null;
         }
     }
@@ -69,35 +69,36 @@ public static class Objects
     // ---- Copy ----
 
     /// <summary>
-    /// A copy of a template, a living object or an asset, named "... (Clone)". A component brings its whole object, and its own copy comes
-    /// back. What is [Authored] is as it is in the original, all else as in a new one. Wake and enabled of an active copy have run when the call returns.
+    /// Copies a template, an object or an asset; the copy is named "... (Clone)". If a component is given, its whole object is copied, and the component of the
+    /// copy is returned. Members with [Authored] have the values of the original, all others those of a new object. When the call returns, <c>OnWake</c> and
+    /// <c>OnEnabled</c> of an active copy have run.
     /// </summary>
-    /// <param name="written">Filled in by the compiler, for the message where there is nothing to copy.</param>
-    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string written = "") where T : EngineObject =>
-        Copier.Copy(original, written, made => Enter(made, parent, keepWorld));
+    /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
+    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
+        Copier.Copy(original, expression, made => Enter(made, parent, keepWorld));
 
-    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null, [CallerArgumentExpression(nameof(original))] string written = "") where T : EngineObject =>
-        Copier.Copy(original, written, made =>
+    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
+        Copier.Copy(original, expression, made =>
         {
             made.Transform.LocalPosition = position;
             made.Transform.LocalRotation = rotation;
             Enter(made, parent, keepWorld: true);
         });
 
-    // ---- End ----
+    // ---- Destroy ----
 
-    /// <summary>At the end of the frame, or that many seconds later. Until then it works as ever; afterwards it counts as missing.</summary>
+    /// <summary>Destroys an object at the end of the frame, or after a delay in seconds. Until then it works as before; afterwards it equals null.</summary>
     public static void Destroy(EngineObject? o, float delay = 0)
     {
         if (EngineObject.IsMissing(o)) return;
-        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
-        ending.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
+        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform.");
+        scheduled.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
     }
 
     public static void DestroyNow(EngineObject? o)
     {
         if (EngineObject.IsMissing(o)) return;
-        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
+        if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform.");
         o.End();
         o.IsGone = true;
         if (o is Component component) component.Object.RemoveComponent(component);
@@ -105,13 +106,13 @@ public static class Objects
 
     internal static void DestroyDue()
     {
-        // What a destroyed step destroys in turn goes in the same sweep.
+        // Objects that are destroyed in OnDestroyed are appended to the list, and destroyed in the same loop.
         int kept = 0;
-        for (int i = 0; i < ending.Count; i++)
-            if (!ending[i].End.HasPassed) ending[kept++] = ending[i];
-            else DestroyNow(ending[i].Object);
-        ending.RemoveRange(kept, ending.Count - kept);
+        for (int i = 0; i < scheduled.Count; i++)
+            if (!scheduled[i].End.HasPassed) scheduled[kept++] = scheduled[i];
+            else DestroyNow(scheduled[i].Object);
+        scheduled.RemoveRange(kept, scheduled.Count - kept);
     }
 
-    internal static void Reset() => ending.Clear();
+    internal static void Reset() => scheduled.Clear();
 }

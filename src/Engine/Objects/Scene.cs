@@ -3,8 +3,8 @@ namespace Engine;
 public enum LoadMode { Single, Additive }
 
 /// <summary>
-/// A loaded place with its objects. Where code stores which scene it means, null is any scene. Two scenes of one name can be loaded at
-/// once; each is unloaded by itself.
+/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. Where a scene can be
+/// given, null means any scene.
 /// </summary>
 public sealed class Scene
 {
@@ -14,12 +14,12 @@ public sealed class Scene
     internal readonly List<SceneObject> RootList = [];
 
     public string Name { get; }
-    /// <summary>Its place in the list of scenes that the program is built with; -1 for any other.</summary>
+    /// <summary>The index in the list of scenes that the program is built with; -1 for any other scene.</summary>
     public int BuildIndex { get; }
     public bool IsLoaded { get; internal set; }
-    /// <summary>But not while the last ones go.</summary>
+    /// <summary>False while the last objects of the scene are destroyed: objects that these create do not wake.</summary>
     internal bool WakesNewOnes { get; private set; } = true;
-    /// <summary>When it came, on the unscaled clock.</summary>
+    /// <summary>The unscaled time at which the scene was loaded.</summary>
     internal double Began { get; } = Clock.UnscaledTime;
     public IReadOnlyList<SceneObject> Roots => RootList;
 
@@ -27,19 +27,19 @@ public sealed class Scene
 
     static Scene() => Reset();
 
-    // ---- All of them ----
+    // ---- All scenes ----
 
-    /// <summary>Holds what stays when scenes go.</summary>
+    /// <summary>Contains the objects that are kept when other scenes are unloaded.</summary>
     internal static Scene Persistent { get; private set; } = null!;
 
-    /// <summary>New objects join it.</summary>
-    public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"scene \"{value.Name}\" is not loaded"); } = null!;
+    /// <summary>The scene to which new objects are added.</summary>
+    public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"Scene \"{value.Name}\" is not loaded."); } = null!;
 
-    /// <summary>The loaded ones, and the one of what was kept.</summary>
+    /// <summary>All scenes, including <see cref="Persistent"/>.</summary>
     internal static IReadOnlyList<Scene> All => all;
     public static IEnumerable<Scene> Loaded => all.Where(scene => scene != Persistent && scene.IsLoaded);
 
-    /// <summary>Raised when its objects have woken.</summary>
+    /// <summary>Raised when the objects of a scene have woken.</summary>
     public static event Action<Scene>? WasLoaded;
 
     public static Scene Create(string name)
@@ -51,19 +51,19 @@ public sealed class Scene
 
     public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
 
-    /// <summary>Stands with the start of the next frame; in single mode all other scenes go first.</summary>
+    /// <summary>Reads the file immediately, and creates the objects at the start of the next frame. Single mode unloads all other scenes first.</summary>
     public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentHome.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
-    /// <summary>Reads the file elsewhere and makes its objects at the start of a later frame. A number names a scene by its build index.</summary>
+    /// <summary>Reads the file on another thread and creates the objects at the start of a later frame. A number is the build index of a scene.</summary>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentHome.App, nameOrIndex, mode, activate);
 
-    /// <summary>Begins to read its files, for whoever loads it next.</summary>
+    /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>
     public static void Preload(string nameOrIndex)
     {
         if (Scenes.Find(ContentHome.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
     }
 
-    /// <summary>At the end of this frame. Its objects count as not loaded from now on.</summary>
+    /// <summary>Unloads a scene at the end of this frame. From now on it does not count as loaded, and its objects are not found.</summary>
     public static Operation Unload(Scene scene)
     {
         var operation = new Operation();
@@ -114,7 +114,7 @@ public sealed class Scene
         }
     }
 
-    /// <summary>A root goes. The last ones are looked at first, as a scene that ends takes them from there.</summary>
+    /// <summary>Searches from the end, since a scene that is unloaded removes its last object first.</summary>
     internal void RemoveRoot(SceneObject root)
     {
         for (int i = RootList.Count - 1; i >= 0; i--)
@@ -132,7 +132,7 @@ public sealed class Scene
         if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
-    /// <summary>The program is over: all objects have their last steps, those kept across scenes last.</summary>
+    /// <summary>Destroys all objects when the program quits. Those that are kept across scenes are the last.</summary>
     internal static void EndAll()
     {
         foreach (var scene in Loaded.ToArray())
@@ -143,12 +143,15 @@ public sealed class Scene
         Persistent.EndRoots();
     }
 
-    /// <summary>A balloon may leave the next one behind in its last step. That one goes, too, and has no further one wake: they would never let the scene end.</summary>
+    /// <summary>
+    /// Destroys all objects. Some may create new ones in OnDestroyed, as a balloon creates the next balloon. These are destroyed, too, but objects that they
+    /// create do not wake: otherwise the scene would never end.
+    /// </summary>
     private void EndRoots()
     {
-        SceneObject[] there = [.. RootList];
-        for (int i = there.Length - 1; i >= 0; i--)
-            if (there[i].Scene == this) Objects.DestroyNow(there[i]);          // another one's last step may have it kept
+        SceneObject[] roots = [.. RootList];
+        for (int i = roots.Length - 1; i >= 0; i--)
+            if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);          // OnDestroyed of another object may have moved this one to the persistent scene
         WakesNewOnes = false;
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;

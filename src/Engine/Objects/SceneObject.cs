@@ -2,13 +2,13 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>A thing in a scene: a name, a place in the tree, and components that make it what it is.</summary>
+/// <summary>An object in a scene: a name, a position in the hierarchy, and components that define what the object does.</summary>
 public sealed class SceneObject : EngineObject
 {
     private readonly List<Component> components = new(2);
     private Scene? scene;
     private bool isEnding;
-    private bool? isOnScreen;                               // unknown until somebody asks
+    private bool? isOnScreen;                               // null until it is needed
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -19,19 +19,19 @@ public sealed class SceneObject : EngineObject
         get;
         set
         {
-            field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"there is no layer {value}, but 0 to 31; a name that {nameof(Layers)} does not know has -1");
+            field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"Layer {value} is not between 0 and 31. {nameof(Layers)} returns -1 for an unknown name.");
             InvalidateIsOnScreen();
         }
     }
 
-    /// <summary>The scene it stands in, which for what is kept across scenes is one of its own; none for a template.</summary>
+    /// <summary>The scene that contains this object. Objects that are kept across scenes have a scene of their own, templates have none.</summary>
     public Scene? Scene => scene;
-    /// <summary>Made by the loader or kept for copying: never wakes.</summary>
+    /// <summary>True for objects that only serve to be copied, and while the loader creates an object. Templates never wake.</summary>
     public bool IsTemplate { get; private set; }
 
     internal IReadOnlyList<Component> Components => components;
     internal bool IsKeptOutOfCopies { get; private set; }
-    /// <summary>Some component has a step that tells of contacts or triggers. The physics spares itself the search for all others.</summary>
+    /// <summary>True if a component has a callback for contacts or triggers. Physics skips the search for all other objects.</summary>
     internal bool HandlesContacts { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
@@ -43,22 +43,24 @@ public sealed class SceneObject : EngineObject
         components.Add(transform);
     }
 
-    // ---- Whose time it lives on ----
+    // ---- Time ----
 
-    /// <summary>It goes on while the world stands still.</summary>
+    /// <summary>True if the object keeps running while the game is paused.</summary>
     internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsOnScreen;
 
-    /// <summary>It does so wherever it stands. What hangs below it goes by itself: see <see cref="UnscaledTimeAttribute"/>.</summary>
+    /// <summary>Makes the object use unscaled time wherever it is. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.</summary>
     public bool IsAlwaysUnscaled { get; set; }
 
-    private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
+    private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || IsPartOfUI();
 
-    /// <summary>What lies on a canvas is where that is shown: with the screens, in the world, or below the screens as a game that is played on it.</summary>
-    private bool LiesOnScreen()
+    /// <summary>
+    /// An object on a canvas belongs to the UI if its canvas does. A canvas can also be in the world, or contain a minigame below the UI.
+    /// </summary>
+    private bool IsPartOfUI()
     {
-        var sheet = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
-        int layer = (sheet?.Object ?? this).Layer;
-        return sheet?.Mode switch
+        var canvas = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
+        int layer = (canvas?.Object ?? this).Layer;
+        return canvas?.Mode switch
         {
             RenderMode.ScreenOverlay => true,
             RenderMode.ScreenCamera => layer != Layers.Default,
@@ -66,10 +68,10 @@ public sealed class SceneObject : EngineObject
         };
     }
 
-    /// <summary>It has come to lie elsewhere, and all below it.</summary>
+    /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also applies to its children.</summary>
     internal void InvalidateIsOnScreen()
     {
-        if (isOnScreen is null) return;                     // then nobody has asked those below it, either
+        if (isOnScreen is null) return;                     // then its children have no cached value either
         isOnScreen = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsOnScreen();
     }
@@ -78,7 +80,7 @@ public sealed class SceneObject : EngineObject
 
     public T Add<T>() where T : Component, new() => (T)Add(new T());
 
-    /// <summary>By the name under which content knows the type.</summary>
+    /// <summary>Adds a component by the name that its type has in content files.</summary>
     public Component Add(string registeredType) => Add((Component)KnownTypes.Create(registeredType, typeof(Component)));
 
     public Component Add(Type type) => Add((Component)Activator.CreateInstance(type)!);
@@ -91,7 +93,7 @@ public sealed class SceneObject : EngineObject
         return component;
     }
 
-    /// <summary>Adds without waking: the loader and the copier fill the fields first.</summary>
+    /// <summary>Adds a component without waking it: the loader and the copier set its fields first.</summary>
     internal void Attach(Component component)
     {
         ThrowIfGone();
@@ -101,7 +103,7 @@ public sealed class SceneObject : EngineObject
         IsAlwaysUnscaled |= component.Kind.IsAlwaysUnscaled;
     }
 
-    /// <summary>For what cannot go on without it.</summary>
+    /// <summary>Throws an exception if there is no such component.</summary>
     public T Need<T>() where T : class => Get<T>() ?? throw new MissingComponentException(this, typeof(T));
 
     public T? Get<T>() where T : class
@@ -127,14 +129,14 @@ public sealed class SceneObject : EngineObject
         return [.. all];
     }
 
-    /// <summary>Appends to a list that the caller keeps.</summary>
+    /// <summary>Appends to a list, which the caller can reuse.</summary>
     public void GetAll<T>(List<T> into) where T : class
     {
         for (int i = 0; i < components.Count; i++)
             if (components[i] is T found && !components[i].IsGone) into.Add(found);
     }
 
-    /// <summary>Itself first, then its children in order, each with all below it before the next.</summary>
+    /// <summary>Searches this object first, then its children in their order, depth first.</summary>
     public T? InChildren<T>(bool inactive = false) where T : class
     {
         if (!inactive && !ActiveInHierarchy && !IsTemplate) return null;
@@ -165,7 +167,7 @@ public sealed class SceneObject : EngineObject
         }
     }
 
-    /// <summary>Itself first, then upwards.</summary>
+    /// <summary>Searches this object first, then its parents.</summary>
     public T? InParents<T>() where T : class
     {
         for (var t = Transform; t is not null; t = t.Parent)
@@ -174,8 +176,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// Calls a method by its name, as messages from outside and authored clips do: the first component that has one, with the text if
-    /// it takes one. Unknown names are ignored.
+    /// Calls a method by its name, for messages from outside and for events in animation clips. Only the first component with such a method is called, and it
+    /// receives the argument if it takes a string. Unknown names are ignored.
     /// </summary>
     public void Send(string method, string? argument = null)
     {
@@ -202,7 +204,7 @@ public sealed class SceneObject : EngineObject
         static bool TakesText(ParameterInfo[] parameters) => parameters.Length == 0 || parameters is [{ ParameterType: var type }] && type == typeof(string);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     public void SetActive(bool on)
     {
@@ -212,7 +214,7 @@ public sealed class SceneObject : EngineObject
         if (!IsTemplate) UpdateActiveState(Transform.Parent?.Object.ActiveInHierarchy ?? true);
     }
 
-    /// <summary>Lifts it out of its scene and its parent: it stays when the scene goes.</summary>
+    /// <summary>Removes the object from its parent and its scene, so that it stays when the scene is unloaded.</summary>
     public void KeepAcrossScenes()
     {
         Transform.SetParent(null, true);
@@ -220,8 +222,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// For what a component makes for itself, such as a mark or a container. A copy of what it hangs on comes without it: there the copied component
-    /// makes its own.
+    /// Leaves this object out when its parent is copied. For objects that a component creates for itself, such as a marker or a container: the copied component
+    /// creates its own.
     /// </summary>
     public SceneObject KeepOutOfCopies()
     {
@@ -245,13 +247,13 @@ public sealed class SceneObject : EngineObject
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetScene(to);
     }
 
-    /// <summary>Takes over what its own flag and its parent's state make of it, and wakes, enables or disables its components.</summary>
+    /// <summary>Updates <see cref="ActiveInHierarchy"/> after a change of the object or of its parent, and wakes, enables or disables the components.</summary>
     internal void UpdateActiveState(bool parentIsActive)
     {
         if (SetActiveInHierarchy(parentIsActive)) Apply();
     }
 
-    /// <summary>The whole tree knows that it is active before the first of its components wakes and looks around.</summary>
+    /// <summary>Marks the whole tree before the first component wakes, since its callbacks may search for active objects.</summary>
     internal bool SetActiveInHierarchy(bool parentIsActive)
     {
         bool active = parentIsActive && ActiveSelf && !isEnding;
@@ -262,8 +264,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <remarks>
-    /// Steps may add, remove, deactivate and destroy. Who is done already takes no harm from a second call, so the walk goes on only from
-    /// somebody who still stands in his place; and it stops when a step has decided otherwise about this object.
+    /// Callbacks may add, remove, deactivate and destroy. The index only advances if its entry is still the same: a second call for the same component does no
+    /// harm. The loop ends if a callback changes whether this object is active.
     /// </remarks>
     internal void Apply()
     {
@@ -283,7 +285,7 @@ public sealed class SceneObject : EngineObject
         }
     }
 
-    /// <summary>For objects that are being built: nothing follows from it yet.</summary>
+    /// <summary>Sets the flag without any callbacks, while the object is being built.</summary>
     internal void SetActiveFlag(bool on) => ActiveSelf = on;
 
     internal void SetIsTemplate(bool isTemplate)
@@ -295,9 +297,9 @@ public sealed class SceneObject : EngineObject
 
     internal override void End()
     {
-        if (isEnding) return;                               // one of its last steps destroys it once more
+        if (isEnding) return;                               // destroyed once more by its own OnDisabled or OnDestroyed
         isEnding = true;
-        // Disabled steps of the whole tree come before the destroyed ones, so that neighbours can still be told.
+        // All components are disabled before the first one is destroyed, so that they can still use each other.
         UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();
@@ -305,7 +307,10 @@ public sealed class SceneObject : EngineObject
         ReleaseParts();
     }
 
-    /// <summary>Somebody may hold on to one part for long, such as the last thing that a finger touched: it must not keep the whole tree in memory.</summary>
+    /// <summary>
+    /// Removes the references between objects and components. Code may keep one of them for long, such as the last object that was touched, and would
+    /// otherwise keep the whole tree in memory.
+    /// </summary>
     internal void ReleaseParts()
     {
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.ReleaseParts();

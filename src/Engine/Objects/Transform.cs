@@ -1,23 +1,23 @@
 namespace Engine;
 
 /// <summary>
-/// Place, turn and size of an object in its parent, and its place in the tree. World values are worked out when somebody asks, and kept
-/// until something above changes.
+/// The position, rotation and scale of an object relative to its parent, and its position in the hierarchy. World values are calculated when they are needed,
+/// and cached until the object or a parent moves.
 /// </summary>
 public class Transform : Component
 {
-    private static readonly List<Transform> none = [];
+    private static readonly List<Transform> noChildren = [];
 
-    private List<Transform> children = none;                // most have none, and there are many
+    private List<Transform> children = noChildren;          // shared empty list: there are many transforms, and most have no children
     private Vector3 position, scale = Vector3.One;
     private Quaternion rotation = Quaternion.Identity;
     private Matrix4x4 toWorld;
     private Inverse? inverse;
     private Quaternion worldRotation = Quaternion.Identity;
-    private Vector3[]? away;                                // visual offsets, indexed by OffsetKind; null if there are none
+    private Vector3[]? visualOffsets;                       // indexed by OffsetKind; null if there are none
     private bool isStale = true, isInverseStale = true;
 
-    // ---- Place ----
+    // ---- Position, rotation and scale ----
 
     [Authored] public Vector3 LocalPosition
     {
@@ -59,17 +59,17 @@ public class Transform : Component
 
     public Vector3 Position
     {
-        get => away is null ? LocalToWorld.Translation : LocalToWorldWithoutOffset.Translation;
+        get => visualOffsets is null ? LocalToWorld.Translation : LocalToWorldWithoutOffset.Translation;
         set => LocalPosition = Parent is null ? value : Parent.ToLocal(value);
     }
 
     public Quaternion Rotation
     {
-        get => away is null ? VisualRotation : Parent is null ? rotation : Parent.VisualRotation * rotation;
+        get => visualOffsets is null ? VisualRotation : Parent is null ? rotation : Parent.VisualRotation * rotation;
         set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.VisualRotation) * value);
     }
 
-    /// <summary>Where it is drawn: while it swings, away from where it rests.</summary>
+    /// <summary>Where the object is drawn. Differs from <see cref="Position"/> while the object shakes or hops.</summary>
     public Vector3 VisualPosition => LocalToWorld.Translation;
     public Quaternion VisualRotation
     {
@@ -86,28 +86,28 @@ public class Transform : Component
         set => Rotation = Maths.FromEuler(value);
     }
 
-    internal bool HasVisualOffset => away is not null;
-    internal Vector3 GetVisualOffset(OffsetKind what) => away?[(int)what] ?? default;
+    internal bool HasVisualOffset => visualOffsets is not null;
+    internal Vector3 GetVisualOffset(OffsetKind kind) => visualOffsets?[(int)kind] ?? default;
 
     /// <summary>
     /// Sets how far from its position the object is drawn and touched, together with its children. Code that reads or writes the position is not affected.
     /// </summary>
-    internal void SetVisualOffset(OffsetKind what, Vector3 by)
+    internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {
-        if (GetVisualOffset(what) == by) return;
-        (away ??= new Vector3[3])[(int)what] = by;
-        if (by == default && Array.TrueForAll(away, static part => part == default)) away = null;
+        if (GetVisualOffset(kind) == offset) return;
+        (visualOffsets ??= new Vector3[3])[(int)kind] = offset;
+        if (offset == default && Array.TrueForAll(visualOffsets, static value => value == default)) visualOffsets = null;
         MarkMoved();
     }
 
-    /// <summary>The sizes along its own axes, as far as turned parents of uneven size have one.</summary>
+    /// <summary>The scale along the axes of the object. Only an approximation if a parent is rotated and has a different scale on each axis.</summary>
     public Vector3 WorldScale
     {
         get
         {
             var m = LocalToWorld;
-            var turnedBack = m * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(worldRotation));
-            return new Vector3(turnedBack.M11, turnedBack.M22, turnedBack.M33);
+            var unrotated = m * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(worldRotation));
+            return new Vector3(unrotated.M11, unrotated.M22, unrotated.M33);
         }
     }
 
@@ -142,30 +142,30 @@ public class Transform : Component
         {
             Refresh();
             inverse ??= new();
-            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;      // flattened to nothing: everything lies at its origin
+            if (isInverseStale && !Matrix4x4.Invert(toWorld, out inverse.ToLocal)) inverse.ToLocal = default;      // a scale of 0 has no inverse: every point is mapped to the origin
             isInverseStale = false;
             return ref inverse.ToLocal;
         }
     }
 
-    /// <summary>As <see cref="LocalToWorld"/>, without a swing of its own.</summary>
+    /// <summary>Like <see cref="LocalToWorld"/>, but without the visual offset of this object.</summary>
     internal Matrix4x4 LocalToWorldWithoutOffset
     {
         get
         {
-            if (away is null) return LocalToWorld;
-            LayInWorld(GetLocalPosition(), rotation, scale, out var place);
-            return place;
+            if (visualOffsets is null) return LocalToWorld;
+            CalculateMatrix(GetLocalPosition(), rotation, scale, out var matrix);
+            return matrix;
         }
     }
 
-    /// <summary>Set by every change of its place in the world; whoever watches it clears it.</summary>
+    /// <summary>Set to true by each change of the position, rotation or scale in the world. Code that watches this property resets it.</summary>
     public bool HasChanged { get; set; } = true;
 
-    /// <summary>Counts the changes of its place in the world: for watchers that must not clear the shared flag.</summary>
+    /// <summary>Counts the changes of the position, rotation or scale in the world, for code that must not reset the shared flag.</summary>
     public int Version { get; private set; }
 
-    /// <summary>Raised within each call that changes its place in the world: for those who keep a list of what has moved.</summary>
+    /// <summary>Raised within each call that changes the position, rotation or scale in the world, for code that keeps a list of moved objects.</summary>
     internal event Action? Moved;
 
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
@@ -186,7 +186,7 @@ public class Transform : Component
         if (direction.Normalized() != Vector3.Zero) Rotation = Maths.Look(direction, up);
     }
 
-    /// <summary>Turns about an own axis, or about one of the world.</summary>
+    /// <summary>Rotates about an axis of the object, or about an axis of the world.</summary>
     public void Rotate(Vector3 axis, float degrees, bool own = true)
     {
         if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Rotation(degrees, axis));
@@ -200,23 +200,23 @@ public class Transform : Component
     public Transform Child(int index) => children[index];
     public Transform Root => Parent?.Root ?? this;
 
-    /// <summary>The children now: to walk over while they change, take a copy of the list.</summary>
+    /// <summary>The current children. Copy the list before a loop that adds or removes some.</summary>
     public IReadOnlyList<Transform> Children => children;
 
-    /// <summary>Without a parent it stands at the top level of its own scene.</summary>
+    /// <summary>Null moves the object to the top level of its scene.</summary>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
         ThrowIfGone();
         parent?.ThrowIfGone();
         if (ReferenceEquals(parent, Parent)) return;
-        if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot hang below itself");
-        var swinging = away;
-        if (swinging is not null)
+        if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot become a child of itself or of one of its children.");
+        var offsets = visualOffsets;
+        if (offsets is not null)
         {
-            away = null;                                    // it comes to rest where it would have
+            visualOffsets = null;                           // keep the position without the offset
             MarkMoved();
         }
-        var (place, turn, size) = keepWorld ? (Position, Rotation, WorldScale) : default;
+        var (worldPosition, worldRotation, worldScale) = keepWorld ? (Position, Rotation, WorldScale) : default;
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
         if (Parent is null) Object.Scene?.RemoveRoot(Object);
@@ -229,19 +229,19 @@ public class Transform : Component
 
         if (keepWorld)
         {
-            var inParent = parent?.WorldScale ?? Vector3.One;
-            scale = new Vector3(Part(size.X, inParent.X), Part(size.Y, inParent.Y), Part(size.Z, inParent.Z));
-            Position = place;
-            Rotation = turn;
+            var parentScale = parent?.WorldScale ?? Vector3.One;
+            scale = new Vector3(Divide(worldScale.X, parentScale.X), Divide(worldScale.Y, parentScale.Y), Divide(worldScale.Z, parentScale.Z));
+            Position = worldPosition;
+            Rotation = worldRotation;
         }
-        away = swinging;
+        visualOffsets = offsets;
         MarkMoved();
         parent?.OnChildrenChanged();
         OnParentChanged();
         Object.InvalidateIsOnScreen();
         Object.UpdateActiveState(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
 
-        static float Part(float whole, float of) => of == 0 ? whole : whole / of;
+        static float Divide(float value, float divisor) => divisor == 0 ? value : value / divisor;
     }
 
     public bool IsChildOf(Transform other)
@@ -251,7 +251,7 @@ public class Transform : Component
         return false;
     }
 
-    /// <summary>In the order of the tree, in which widgets lie over each other.</summary>
+    /// <summary>Returns whether this object is later in the hierarchy. Of two widgets, the later one is drawn on top.</summary>
     internal bool ComesAfter(Transform other)
     {
         for (var mine = this; mine.Parent is { } shared; mine = shared)
@@ -277,7 +277,7 @@ public class Transform : Component
         }
     }
 
-    /// <summary>A child by its name, or one farther down by a path such as "Shelf/Vase". Inactive ones count, too.</summary>
+    /// <summary>Returns a child by its name, or a descendant by its path, such as "Shelf/Vase". Inactive objects are found, too.</summary>
     public Transform? Find(string nameOrPath)
     {
         int slash = nameOrPath.IndexOf('/');
@@ -287,10 +287,10 @@ public class Transform : Component
         return null;
     }
 
-    /// <summary>Each as <see cref="Find"/> takes it.</summary>
+    /// <summary>The paths of all descendants, as <see cref="Find"/> accepts them.</summary>
     internal IEnumerable<string> PathsBelow() => Children.SelectMany(static child => child.PathsBelow().Select(path => $"{child.Name}/{path}").Prepend(child.Name));
 
-    /// <summary>The first one of that name anywhere below, depth first.</summary>
+    /// <summary>Returns the first descendant of that name, depth first.</summary>
     public Transform? FindBelow(string name)
     {
         foreach (var child in children)
@@ -298,7 +298,7 @@ public class Transform : Component
         return null;
     }
 
-    /// <summary>Hangs a new object below one that is being built, without any of the steps.</summary>
+    /// <summary>Sets the parent of an object that is being built, without any callbacks.</summary>
     internal void AttachDuringBuild(Transform parent)
     {
         Parent = parent;
@@ -307,17 +307,17 @@ public class Transform : Component
 
     private void AddChild(Transform child)
     {
-        if (children == none) children = new(2);
+        if (children == noChildren) children = new(2);
         children.Add(child);
     }
 
-    /// <summary>The same place in its parent as another one.</summary>
+    /// <summary>Copies the position, rotation and scale relative to the parent.</summary>
     internal virtual void CopyLocalFrom(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
 
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // the next question for its place meets an error
+        isStale = isInverseStale = true;                    // so that the next access to its position throws an exception
     }
 
     internal void LeaveParent()
@@ -326,16 +326,16 @@ public class Transform : Component
         Parent?.OnChildrenChanged();
     }
 
-    internal void ForgetChildren() => children = none;
+    internal void ForgetChildren() => children = noChildren;
 
-    // ---- For rectangles, whose place follows from their parent's size ----
+    // ---- Overridden by rectangles, whose position depends on the size of their parent ----
 
     protected virtual Vector3 GetLocalPosition() => position;
     protected virtual void SetLocalPosition(Vector3 value) => position = value;
     protected virtual void OnParentChanged() { }
     protected virtual void OnChildrenChanged() { }
 
-    /// <summary>Its place may have changed: everything below works its world values out anew.</summary>
+    /// <summary>Called when the object may have moved. World values of the object and its children are calculated again when they are needed.</summary>
     protected void MarkMoved()
     {
         HasChanged = true;
@@ -345,7 +345,7 @@ public class Transform : Component
         for (int i = 0; i < children.Count; i++) children[i].MarkMoved();
     }
 
-    /// <summary>Apart, since few are ever asked for it.</summary>
+    /// <summary>An object of its own, since few transforms ever need it.</summary>
     private sealed class Inverse
     {
         public Matrix4x4 ToLocal;
@@ -356,19 +356,19 @@ public class Transform : Component
         if (!isStale) return;
         ThrowIfGone();
         isStale = false;
-        var (at, turn, size) = (GetLocalPosition(), rotation, scale);
-        if (away is not null) (at, turn, size) = (at + GetVisualOffset(OffsetKind.Position), turn * Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation)), size + GetVisualOffset(OffsetKind.Scale));
-        LayInWorld(at, turn, size, out toWorld);
-        worldRotation = Parent is null ? turn : Parent.worldRotation * turn;
+        var (translation, orientation, size) = (GetLocalPosition(), rotation, scale);
+        if (visualOffsets is not null) (translation, orientation, size) = (translation + GetVisualOffset(OffsetKind.Position), orientation * Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation)), size + GetVisualOffset(OffsetKind.Scale));
+        CalculateMatrix(translation, orientation, size, out toWorld);
+        worldRotation = Parent is null ? orientation : Parent.worldRotation * orientation;
     }
 
-    private void LayInWorld(Vector3 at, Quaternion turn, Vector3 size, out Matrix4x4 place)
+    private void CalculateMatrix(Vector3 translation, Quaternion orientation, Vector3 size, out Matrix4x4 matrix)
     {
-        place = Matrix4x4.CreateFromQuaternion(turn);
-        place.M11 *= size.X; place.M12 *= size.X; place.M13 *= size.X;
-        place.M21 *= size.Y; place.M22 *= size.Y; place.M23 *= size.Y;
-        place.M31 *= size.Z; place.M32 *= size.Z; place.M33 *= size.Z;
-        place.Translation = at;
-        if (Parent is not null) place *= Parent.LocalToWorld;
+        matrix = Matrix4x4.CreateFromQuaternion(orientation);
+        matrix.M11 *= size.X; matrix.M12 *= size.X; matrix.M13 *= size.X;
+        matrix.M21 *= size.Y; matrix.M22 *= size.Y; matrix.M23 *= size.Y;
+        matrix.M31 *= size.Z; matrix.M32 *= size.Z; matrix.M33 *= size.Z;
+        matrix.Translation = translation;
+        if (Parent is not null) matrix *= Parent.LocalToWorld;
     }
 }

@@ -34,7 +34,7 @@ public sealed class BlueprintTests : IDisposable
         [Authored] public ColorBlock Lamps;
     }
 
-    /// <summary>The engine has one, too.</summary>
+    /// <summary>The engine has a component with the same name.</summary>
     private sealed class TrailRenderer : Component;
 
     private readonly TestContent content = new();
@@ -42,7 +42,7 @@ public sealed class BlueprintTests : IDisposable
     public void Dispose() => content.Dispose();
 
     [Fact]
-    public void A_scene_stands_as_it_is_written()
+    public void Scene_file_creates_nested_templates_with_changed_fields()
     {
         using var play = new Play();
         content.Write("room/Props/Lamp.template.json", """
@@ -79,7 +79,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void What_lies_in_a_folder_is_in_no_list()
+    public void Wildcard_stands_for_all_files_in_a_folder_or_all_children()
     {
         using var play = new Play();
         foreach (var (room, name) in ((string, string)[])[("town", "Brass"), ("beach", "Shell")])
@@ -100,10 +100,10 @@ public sealed class BlueprintTests : IDisposable
     [Theory]
     [InlineData("Props/Lapms", "Props/Lapms\" (is \"Lamps\" meant?)")]
     [InlineData("props/Lamps", "props/Lamps\" (is \"Props\" meant?)")]
-    [InlineData("Props/Maps", null)]                        // there may be some one day
+    [InlineData("Props/Maps", null)]                        // files may be added later
     [InlineData("Props/Lamps/Tall", null)]
     [InlineData("Ships", null)]
-    public void An_empty_folder_is_told_when_its_name_is_misspelt(string folder, string? told)
+    public void Wildcard_for_an_empty_folder_is_logged_if_the_name_is_misspelt(string folder, string? reported)
     {
         using var play = new Play().ExpectErrors();
         content.Write("town/Props/Lamps/Brass.template.json", """{"name": "Brass"}""");
@@ -112,12 +112,12 @@ public sealed class BlueprintTests : IDisposable
             {"objects": [{"name": "Street", "components": [{"type": "Street", "Kinds": ["{{folder}}/*"]}], "children": [{"template": "{{folder}}/*"}]}]}
             """);
         play.Load("Street");
-        Assert.Equal(told is null ? [] : [$"Street: children: nothing lies in \"{told}", $"Street: Street: Kinds: nothing lies in \"{told}"],
+        Assert.Equal(reported is null ? [] : [$"Street: children: there are no files in \"{reported}", $"Street: Street: Kinds: there are no files in \"{reported}"],
             play.LogErrors.Select(static error => error["town/Scenes/Street.scene.json: ".Length..]));
     }
 
     [Fact]
-    public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
+    public void Invalid_fields_are_logged_with_their_location_and_the_rest_is_loaded()
     {
         using var play = new Play().ExpectErrors();
         content.Write("room/Scenes/Street.scene.json", """
@@ -134,9 +134,9 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Theory]
-    [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]          // as in a model whose tree nobody sees
+    [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]          // as in a model, whose hierarchy is not visible in the file
     [InlineData("Ship/Deck/Blub", "Ship/Deck/Bulb"), InlineData("Shpi/Deck/Bulb", "Ship")]
-    public void A_way_that_leads_nowhere_is_told_with_the_one_that_is_meant(string written, string meant)
+    public void Invalid_object_path_is_logged_with_a_suggestion(string written, string meant)
     {
         using var play = new Play().ExpectErrors();
         content.Write("room/Scenes/Harbour.scene.json", $$"""
@@ -148,17 +148,17 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void Who_is_called_as_one_of_the_engines_is_told_how_to_be_meant()
+    public void Component_with_the_name_of_an_engine_type_needs_its_full_name()
     {
         using var play = new Play();
         content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Snail", "components": [{"type": "TrailRenderer"}]}]}""");
         play.Load("Street");
-        Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" is the engine's; the app's own is written whole, \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.LogLines);
+        Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" means the engine's type; for the app's type write \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.LogLines);
         Assert.NotNull(Objects.Find("Snail")!.Get<Engine.TrailRenderer>());
     }
 
     [Fact]
-    public void What_nests_a_template_places_it_anew()
+    public void Nested_template_can_get_another_layout_rectangle()
     {
         using var play = new Play().ExpectErrors();
         content.Write("room/UI/Button.template.json", """{"name": "Button", "rect": {"SizeDelta": [10, 20]}, "children": [{"name": "Sign", "rect": {}}, {"name": "Nail"}]}""");
@@ -168,31 +168,31 @@ public sealed class BlueprintTests : IDisposable
             """);
         var button = Objects.Copy(Resources.Load<SceneObject>("UI/Panel")!).Transform.Find("Button")!;
         Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
-        Assert.Collection(play.LogErrors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part (is \"active\" meant?)", e),
-            e => Assert.EndsWith("Panel/Button/Nail: rect: its template is no rectangle", e), e => Assert.EndsWith("Panel/Button: set: there is no \"Hook\" in it", e));
+        Assert.Collection(play.LogErrors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such field (is \"active\" meant?)", e),
+            e => Assert.EndsWith("Panel/Button/Nail: rect: its template has no layout rectangle", e), e => Assert.EndsWith("Panel/Button: set: the template has no object \"Hook\"", e));
     }
 
     [Fact]
-    public void A_record_keeps_what_is_left_out()
+    public void Record_keeps_fields_that_the_file_leaves_out()
     {
         using var play = new Play();
         content.Write("room/Red.template.json", """
             {"name": "Red", "components": [{"type": "Carriage", "Seat": {"Row": 3, "Name": "Window", "Ticket": {"Place": "Hill"}}, "Ticket": {"Price": 7}}]}
             """);
         content.Write("room/Blue.template.json", """{"name": "Blue", "template": "Red", "set": {":Carriage": {"Seat": {"Row": 4, "Ticket": {"Price": 9}}}}}""");
-        Assert.Equal("3 Window Hill 5, Harbour 7", Tell("Red"));
-        Assert.Equal("4 Window Hill 9, Harbour 7", Tell("Blue"));
-        Assert.Equal("3 Window Hill 5, Harbour 7", Tell("Red"));
+        Assert.Equal("3 Window Hill 5, Harbour 7", Describe("Red"));
+        Assert.Equal("4 Window Hill 9, Harbour 7", Describe("Blue"));
+        Assert.Equal("3 Window Hill 5, Harbour 7", Describe("Red"));
 
-        static string Tell(string which)
+        static string Describe(string path)
         {
-            var (seat, ticket) = Objects.Copy(Resources.Load<SceneObject>(which)!).Get<Carriage>() is { } made ? (made.Seat, made.Ticket) : default;
+            var (seat, ticket) = Objects.Copy(Resources.Load<SceneObject>(path)!).Get<Carriage>() is { } made ? (made.Seat, made.Ticket) : default;
             return $"{seat.Row} {seat.Name} {seat.Ticket.Place} {seat.Ticket.Price}, {ticket.Place} {ticket.Price}";
         }
     }
 
     [Fact]
-    public void What_is_left_out_of_a_structure_without_values_is_as_in_a_new_one()
+    public void Struct_without_values_keeps_its_default_values()
     {
         using var play = new Play();
         content.Write("room/Red.template.json", """{"name": "Red", "components": [{"type": "Carriage", "Lamps": {"Normal": "39324A"}}]}""");
@@ -204,7 +204,7 @@ public sealed class BlueprintTests : IDisposable
     [InlineData("../../secret")]
     [InlineData("/etc/hostname")]
     [InlineData("room/../../secret")]
-    public void No_path_leaves_the_content(string path)
+    public void Paths_cannot_leave_the_content_folders(string path)
     {
         File.WriteAllText(Path.Combine(content.Path, "secret.txt"), "no");
         content.Write("room/Some.txt", "yes");

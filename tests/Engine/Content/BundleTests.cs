@@ -22,9 +22,9 @@ public sealed class BundleTests
         public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, .. All, Hat];
     }
 
-    /// <param name="hasApp">The app has files of the same paths.</param>
+    /// <param name="hasApp">True if the app has files with the same paths.</param>
     [Theory, InlineData(false), InlineData(true)]
-    public void What_lies_in_a_bundle_finds_what_lies_beside_it_until_that_is_closed(bool hasApp)
+    public void Assets_in_a_bundle_find_each_other_until_the_bundle_is_closed(bool hasApp)
     {
         var bell = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
         using var content = new TestContent();
@@ -49,15 +49,15 @@ public sealed class BundleTests
         if (!hasApp) Directory.Delete(Path.Combine(content.Path, "a"), true);
         Files.Root = content.Path;
 
-        var closed = Visit();
+        var closedBundles = UseBundles();
         play.StepUntil(() =>
         {
-            GC.Collect();                                    // the thread that has read last may still hold one
-            return !Array.Exists(closed, static bundle => bundle.TryGetTarget(out _));
+            GC.Collect();                                    // a thread that has read a file may still refer to its bundle
+            return !Array.Exists(closedBundles, static bundle => bundle.TryGetTarget(out _));
         });
 
         [MethodImpl(MethodImplOptions.NoInlining)]
-        WeakReference<Bundle>[] Visit()
+        WeakReference<Bundle>[] UseBundles()
         {
             var own = Resources.Load<Shop>("Places/Market");
             Bundle[] bundles = [Bundle.Load(files[0])!, Bundle.Load(files[1])!];
@@ -86,10 +86,10 @@ public sealed class BundleTests
             Assert.True(shops[1].Felt == null && parcels[1].Result == null);
 
             bundles[1] = Bundle.Load(files[1])!;
-            var again = bundles[1].Load<Shop>("Market")!;
-            Assert.DoesNotContain(null, again.Found);
-            var late = again.Parcel!.Load<SceneObject>();
-            bundles[1].Unload(objects: true);                // while that one is being read
+            var reopened = bundles[1].Load<Shop>("Market")!;
+            Assert.DoesNotContain(null, reopened.Found);
+            var late = reopened.Parcel!.Load<SceneObject>();
+            bundles[1].Unload(objects: true);                // while the asset is being read
             play.StepUntil(() => late.IsDone);
             Assert.Null(late.Result);
             foreach (var copy in copies) Objects.Destroy(copy.Object);
@@ -99,7 +99,7 @@ public sealed class BundleTests
     }
 
     [Theory, InlineData("Hat", "on top"), InlineData("Cards/Hat", "a card"), InlineData("Cards/Hat.txt", "a card")]
-    public void What_is_called_like_something_else_in_a_bundle_is_found_all_the_same(string asset, string text)
+    public void Bundle_finds_assets_that_have_the_same_file_name(string asset, string text)
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -115,7 +115,7 @@ public sealed class BundleTests
     }
 
     [Fact]
-    public void Two_screens_that_open_one_bundle_share_it_until_both_have_let_it_go()
+    public void Bundle_is_shared_until_all_its_users_have_unloaded_it()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -136,7 +136,7 @@ public sealed class BundleTests
         play.StepUntil(() => closing.IsDone);
         Assert.Same(hello, another.Load<TextAsset>("Hello"));
         Assert.Equal("hello", hello.Text);
-        Assert.Equal("bye", Bundle.Load(file, (ulong)second)!.Load<TextAsset>("Bye")!.Text);            // two may lie in one file
+        Assert.Equal("bye", Bundle.Load(file, (ulong)second)!.Load<TextAsset>("Bye")!.Text);            // a file can contain several bundles
         another.Unload(objects: true);
         Assert.True(hello == null);
         Assert.Single(Bundle.Loaded);

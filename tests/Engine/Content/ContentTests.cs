@@ -21,45 +21,45 @@ public sealed class ContentTests : IDisposable
     [InlineData("Greeting")]
     [InlineData("Texts/Hello")]
     [InlineData("Texts/Hello.txt")]
-    public void A_load_completes_in_a_later_frame_also_for_who_listens_late(string key)
+    public void Loading_completes_in_a_later_frame_even_for_late_handlers(string key)
     {
         using var play = new Play();
-        int told = 0;
-        for (int i = 0; i < 2; i++)                         // the second time it is there already
+        int callCount = 0;
+        for (int i = 0; i < 2; i++)                         // the second time, the asset is already loaded
         {
             var handle = Content.Load<TextAsset>(key);
             Assert.False(handle.IsDone);
             handle.Completed += OnLoaded;
             play.Step();
-            Assert.Equal(("hello", 2 * i + 1), (handle.Result?.Text, told));
+            Assert.Equal(("hello", 2 * i + 1), (handle.Result?.Text, callCount));
             handle.Completed += OnLoaded;
-            Assert.Equal(2 * i + 1, told);
+            Assert.Equal(2 * i + 1, callCount);
             play.Step();
-            Assert.Equal(2 * i + 2, told);
+            Assert.Equal(2 * i + 2, callCount);
         }
 
         void OnLoaded(Handle<TextAsset> done)
         {
             done.Completed -= OnLoaded;
-            told++;
+            callCount++;
         }
     }
 
     [Fact]
-    public void Who_cannot_wait_gets_it_now_and_listeners_still_hear_it_later()
+    public void Blocking_on_a_handle_still_calls_its_handlers_later()
     {
         using var play = new Play();
         var handle = Content.Load<TextAsset>("Greeting");
-        bool isTold = false;
-        handle.Completed += _ => isTold = true;
+        bool isCalled = false;
+        handle.Completed += _ => isCalled = true;
         Assert.Equal("hello", handle.WaitForCompletion()!.Text);
-        Assert.False(isTold);
+        Assert.False(isCalled);
         play.Step(2);
-        Assert.True(isTold);
+        Assert.True(isCalled);
     }
 
     [Fact]
-    public void What_is_missing_fails_with_an_error_and_a_label_without_assets_does_not()
+    public void Missing_asset_is_an_error_but_an_unknown_label_is_not()
     {
         using var play = new Play();
         var handle = Content.Load<TextAsset>("Texts/Bye");
@@ -74,7 +74,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_label_gathers_what_all_rooms_put_under_it()
+    public void Label_contains_the_entries_of_all_content_folders()
     {
         using var play = new Play();
         var locations = Content.Locations("All");
@@ -86,7 +86,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_copy_stands_in_its_parent_until_it_is_released()
+    public void Copy_stays_below_its_parent_until_it_is_released()
     {
         using var play = new Play();
         var parent = Objects.New("Parent").Transform;
@@ -111,7 +111,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_by_reference_comes_and_goes_with_its_handle()
+    public void Scene_reference_loads_activates_and_unloads_its_scene()
     {
         using var play = new Play();
         var reference = AssetReference.To("Scenes/Isle");
@@ -125,15 +125,15 @@ public sealed class ContentTests : IDisposable
         play.Step(2);
         Assert.Equal((true, false, null), (unload.IsDone, reference.HasLiveHandle, Objects.Find("Palm")));
 
-        var asleep = reference.LoadScene(activate: false);
+        var inactive = reference.LoadScene(activate: false);
         play.Step(2);
-        Assert.Equal((true, null), (asleep.IsDone, Objects.Find("Palm")));
-        asleep.Result!.Activate();
+        Assert.Equal((true, null), (inactive.IsDone, Objects.Find("Palm")));
+        inactive.Result!.Activate();
         Assert.NotNull(Objects.Find("Palm"));
     }
 
     [Fact]
-    public void Rooms_that_mean_different_things_by_one_key_are_both_named()
+    public void Conflicting_catalogue_entries_are_logged_with_both_files()
     {
         using var play = new Play().ExpectErrors();
         content.Write("b/Catalogue.json", """{"Greeting": "Props/Hut", "Hats": ["Props/Hat"]}""");
@@ -143,7 +143,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void What_an_app_says_itself_comes_after_what_it_shares_wherever_that_lies()
+    public void Files_of_the_app_follow_shared_files_with_the_same_path()
     {
         using var play = new Play();
         string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
@@ -154,7 +154,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_bundle_is_opened_for_its_first_asset_and_closed_after_its_last()
+    public void Bundle_opens_for_its_first_asset_and_closes_after_its_last()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);
@@ -173,16 +173,16 @@ public sealed class ContentTests : IDisposable
         Assert.Equal("far_assets_all", Assert.Single(Bundle.Loaded).Name);
         second.Release();
         Content.Load<TextAsset>("Far").Release();
-        var again = Content.Load<TextAsset>("Far");         // waits until the old one has gone
+        var reloaded = Content.Load<TextAsset>("Far");      // waits until the old bundle is closed
         play.Step(4);
-        Assert.Equal("hello", again.Result!.Text);
-        again.Release();
+        Assert.Equal("hello", reloaded.Result!.Text);
+        reloaded.Release();
         play.Step(2);
         Assert.Empty(Bundle.Loaded);
     }
 
     [Fact]
-    public void Who_blocks_on_a_bundle_does_not_wait_for_a_silent_server()
+    public void Blocking_on_a_bundle_does_not_wait_for_a_silent_server()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);
@@ -201,7 +201,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_damaged_bundle_is_refused()
+    public void Damaged_bundle_is_not_loaded()
     {
         using var play = new Play().ExpectErrors();
         var file = Path.Combine(content.Path, "some.bundle");
@@ -215,38 +215,38 @@ public sealed class ContentTests : IDisposable
         Assert.Equal(2, play.LogErrors.Count);
     }
 
-    private sealed class Courier : IBundleProvider, IBundleResource
+    private sealed class RecordingProvider : IBundleProvider, IBundleResource
     {
-        public List<string> Said = [];
+        public List<string> Events = [];
         public Bundle? Bundle;
-        public BundleFetch? Wish;
+        public BundleFetch? Request;
         public Bundle? GetAssetBundle() => Bundle;
-        public void Provide(BundleFetch request) => Said.Add($"bring {(Wish = request).Location.PrimaryKey}");
-        public void Release(Location location, object? resource) => Said.Add($"take back {location.PrimaryKey}");
+        public void Provide(BundleFetch request) => Events.Add($"provide {(Request = request).Location.PrimaryKey}");
+        public void Release(Location location, object? resource) => Events.Add($"release {location.PrimaryKey}");
     }
 
     [Fact]
-    public void A_provider_fetches_what_the_catalogue_gives_to_it_and_is_asked_again_after_a_failure()
+    public void Bundle_provider_is_called_again_after_a_failure()
     {
         using var play = new Play();
         var file = Path.Combine(content.Path, "some.bundle");
         Bundle.Write(file, Files.At("Texts/Hello"));
         content.Write("c/Catalogue.json", """{"Far": {"bundle": "packs/far_assets_all.bundle", "asset": "Hello", "provider": "Courier"}}""");
-        var courier = new Courier();
-        Content.RegisterProvider("Courier", courier);
+        var provider = new RecordingProvider();
+        Content.RegisterProvider("Courier", provider);
 
-        var lost = Content.Load<TextAsset>("Far");
-        courier.Wish!.Complete(null, false);
-        Assert.False(lost.IsDone);
+        var failed = Content.Load<TextAsset>("Far");
+        provider.Request!.Complete(null, false);
+        Assert.False(failed.IsDone);
         play.Step();
-        Assert.Equal((LoadStatus.Failed, "bundle far_assets_all.bundle could not be loaded"), (lost.Status, lost.Error!.Message));
+        Assert.Equal((LoadStatus.Failed, "bundle far_assets_all.bundle could not be loaded"), (failed.Status, failed.Error!.Message));
 
         var found = Content.Load<TextAsset>("Far");
-        courier.Bundle = Bundle.Load(file);
-        courier.Wish.Complete(courier, true);
+        provider.Bundle = Bundle.Load(file);
+        provider.Request.Complete(provider, true);
         play.Step();
         Assert.Equal("hello", found.Result!.Text);
         found.Release();
-        Assert.Equal(["bring far_assets_all.bundle", "bring far_assets_all.bundle", "take back far_assets_all.bundle"], courier.Said);
+        Assert.Equal(["provide far_assets_all.bundle", "provide far_assets_all.bundle", "release far_assets_all.bundle"], provider.Events);
     }
 }

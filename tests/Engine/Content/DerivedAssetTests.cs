@@ -1,6 +1,6 @@
 namespace Engine.Tests;
 
-/// <summary>A picture is a sprite, and a model a controller, whoever asks and however.</summary>
+/// <summary>Every way of loading content accepts a texture as a sprite and a model as a controller.</summary>
 public sealed class DerivedAssetTests : IDisposable
 {
     private sealed class Album : Component
@@ -29,7 +29,7 @@ public sealed class DerivedAssetTests : IDisposable
         content.Dispose();
     }
 
-    public static TheoryData<Func<string, Type, object?>> Ways => new()
+    public static TheoryData<Func<string, Type, object?>> LoadMethods => new()
     {
         static (path, type) => type == typeof(Sprite) ? Resources.Load<Sprite>(path) : Resources.Load<Controller>(path),
         static (path, type) =>
@@ -49,8 +49,8 @@ public sealed class DerivedAssetTests : IDisposable
         }
     };
 
-    [Theory, MemberData(nameof(Ways), DisableDiscoveryEnumeration = true)]
-    public void Whoever_asks_gets_it(Func<string, Type, object?> load)
+    [Theory, MemberData(nameof(LoadMethods), DisableDiscoveryEnumeration = true)]
+    public void Every_load_method_returns_derived_sprites_and_controllers(Func<string, Type, object?> load)
     {
         var bee = Assert.IsType<Sprite>(load("Textures/Stickers/Bee", typeof(Sprite)));
         Assert.Equal(new Rect(0, 0, 4, 2), bee.Rect);
@@ -58,7 +58,7 @@ public sealed class DerivedAssetTests : IDisposable
     }
 
     [Fact]
-    public void Content_and_code_share_one()
+    public void Content_and_code_share_derived_assets()
     {
         var album = Resources.Load<Album>("Pages/Album")!;
         Assert.Same(Resources.Load<Sprite>("Textures/Stickers/Bee"), album.Cover);
@@ -68,14 +68,14 @@ public sealed class DerivedAssetTests : IDisposable
     }
 
     [Fact]
-    public void A_picture_that_is_not_there_is_told_with_the_nearest_path()
+    public void Missing_sprite_is_logged_with_the_most_similar_path()
     {
         for (int i = 0; i < 2; i++) Assert.Null(Resources.Load<Sprite>("Textures/Stickers/Be"));
         play.Step();
         Assert.Equal(["there is no Sprite \"Textures/Stickers/Be\" (is \"Textures/Stickers/Bee\" meant?)"], play.LogLines);
-        Assert.Contains("(is \"Textures/Stickers/Duck\" meant?)", Failure("Textures/Stickers/Dukc"));
+        Assert.Contains("(is \"Textures/Stickers/Duck\" meant?)", ErrorFor("Textures/Stickers/Dukc"));
 
-        static string Failure(string key)
+        static string ErrorFor(string key)
         {
             var handle = Content.Load<Sprite>(key);
             handle.WaitForCompletion();

@@ -3,7 +3,7 @@ namespace Engine.Tests;
 public sealed class FilesTests
 {
     [Fact]
-    public void A_packed_program_notices_when_a_file_is_missing()
+    public void Packaged_program_detects_missing_content_files()
     {
         using var content = new TestContent();
         AppContext.SetData("PackedFiles", "2");

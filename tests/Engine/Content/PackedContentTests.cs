@@ -4,7 +4,9 @@ using System.Text.RegularExpressions;
 
 namespace Engine.Tests;
 
-/// <summary>Chance writes content in which everything names something else. It is the same whether it lies in the app or in a bundle, and whatever lies beside that.</summary>
+/// <summary>
+/// Creates random content in which files refer to each other. It has to be the same in the app and in a bundle, no matter which other files there are.
+/// </summary>
 public sealed class PackedContentTests
 {
     private sealed class FairNote : SettingsAsset
@@ -35,7 +37,7 @@ public sealed class PackedContentTests
     }
 
     [Theory, InlineData(0, 12)]
-    public void Content_is_the_same_in_a_bundle_as_in_the_app(int from, int count)
+    public void Random_content_is_the_same_in_a_bundle_and_in_the_app(int from, int count)
     {
         for (int seed = from; seed < from + count; seed++)
         {
@@ -45,131 +47,131 @@ public sealed class PackedContentTests
     }
 
     [Fact, Trait("Length", "Trial")]
-    public void Some_hundred_of_them() => Content_is_the_same_in_a_bundle_as_in_the_app(0, 400);
+    public void Random_content_is_the_same_in_400_trials() => Random_content_is_the_same_in_a_bundle_and_in_the_app(0, 400);
 
     private static (List<string> Own, List<string> Packed) Compare(int seed)
     {
         var sound = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
         var other = Files.At("Audio/SFX/No")[0].ReadBytes();
-        var fair = new Fair(seed, mark => mark == 2 ? sound : other);
-        var own = new List<string> { ReadAsOwn(fair, 2), ReadAsOwn(fair, 3) };
+        var random = new RandomContent(seed, mark => mark == 2 ? sound : other);
+        var own = new List<string> { ReadAsOwn(random, 2), ReadAsOwn(random, 3) };
         var packed = new List<string>();
 
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
-        var left = seed % 3 == 2 ? fair.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet() : [];
+        var onlyInApp = seed % 3 == 2 ? random.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet() : [];
         var bundles = new List<Bundle>();
         foreach (int mark in (int[])[2, 3])
         {
             var room = Path.Combine(content.Path, $"packed{mark}");
-            foreach (var file in fair.Files)
-                if (mark == 3 || !left.Contains(file)) file.Write(room, mark);
+            foreach (var file in random.Files)
+                if (mark == 3 || !onlyInApp.Contains(file)) file.Write(room, mark);
             Bundle.Write(Path.Combine(content.Path, $"{mark}.bundle"), Files.In(room));
             Directory.Delete(room, recursive: true);
         }
         if (seed % 3 > 0)
-            foreach (var file in fair.Files) file.Write(Path.Combine(content.Path, "a"), left.Contains(file) ? 2 : 1);
+            foreach (var file in random.Files) file.Write(Path.Combine(content.Path, "a"), onlyInApp.Contains(file) ? 2 : 1);
         Files.Root = content.Path;
         foreach (int mark in (int[])[2, 3]) bundles.Add(Bundle.Load(Path.Combine(content.Path, $"{mark}.bundle"))!);
         foreach (var bundle in bundles)
         {
-            int before = play.LogLines.Count;
-            var seen = Tell(play, bundle.Load<SceneObject>("TheRoot"), seed);
-            packed.Add(seen + Told(play.LogLines.Skip(before)));
+            int previousCount = play.LogLines.Count;
+            var description = Describe(play, bundle.Load<SceneObject>("TheRoot"), seed);
+            packed.Add(description + NormalizeLog(play.LogLines.Skip(previousCount)));
         }
         foreach (var bundle in bundles) bundle.Unload(objects: true);
         return (own, packed);
     }
 
-    private static string ReadAsOwn(Fair fair, int mark)
+    private static string ReadAsOwn(RandomContent random, int mark)
     {
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
-        foreach (var file in fair.Files) file.Write(Path.Combine(content.Path, "a"), mark);
+        foreach (var file in random.Files) file.Write(Path.Combine(content.Path, "a"), mark);
         Files.Root = content.Path;
-        var seen = Tell(play, Resources.Load<SceneObject>("Top/TheRoot"), fair.Seed);
-        return seen + Told(play.LogLines);
+        var description = Describe(play, Resources.Load<SceneObject>("Top/TheRoot"), random.Seed);
+        return description + NormalizeLog(play.LogLines);
     }
 
-    /// <summary>What was said, wherever the file lies that it was said of.</summary>
-    private static string Told(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
+    /// <summary>Joins log messages without the location of the files in them, which is different in the app and in a bundle.</summary>
+    private static string NormalizeLog(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
 
-    // ---- What stands there ----
+    // ---- Description ----
 
-    private static string Tell(Play play, SceneObject? root, int seed)
+    private static string Describe(Play play, SceneObject? root, int seed)
     {
-        var told = new StringBuilder();
-        var seen = new HashSet<object>();
-        Say(root, "");
-        if (root is not null) Say(Objects.Copy(root), "");
-        return told.ToString();
+        var description = new StringBuilder();
+        var visited = new HashSet<object>();
+        Append(root, "");
+        if (root is not null) Append(Objects.Copy(root), "");
+        return description.ToString();
 
-        void Say(object? what, string indent)
+        void Append(object? value, string indent)
         {
             var below = indent + " ";
-            if (what is EngineObject and not Texture && !seen.Add(what)) what = "again";
-            switch (what)
+            if (value is EngineObject and not Texture && !visited.Add(value)) value = "again";
+            switch (value)
             {
-                case null: Line("nothing"); break;
-                case string text: Line(text); break;
-                case Sprite sprite: Say(sprite.Texture, indent); break;
-                case Texture picture: Line($"picture {picture.Name} {picture.Width}x{picture.Height}"); break;
-                case AudioClip sound: Line($"sound {sound.Name} {sound.Length}"); break;
-                case TextAsset text: Line($"text {text.Name} {text.Text}"); break;
-                case Clip clip: Line($"clip {clip.Name} {clip.Length}"); break;
+                case null: AppendLine("nothing"); break;
+                case string text: AppendLine(text); break;
+                case Sprite sprite: Append(sprite.Texture, indent); break;
+                case Texture picture: AppendLine($"picture {picture.Name} {picture.Width}x{picture.Height}"); break;
+                case AudioClip sound: AppendLine($"sound {sound.Name} {sound.Length}"); break;
+                case TextAsset text: AppendLine($"text {text.Name} {text.Text}"); break;
+                case Clip clip: AppendLine($"clip {clip.Name} {clip.Length}"); break;
                 case Material felt:
-                    Line($"felt {felt.Name}");
-                    Say(felt.MainTexture, below);
+                    AppendLine($"felt {felt.Name}");
+                    Append(felt.MainTexture, below);
                     break;
                 case FairNote note:
-                    Line($"note {note.Name} {note.Of}");
-                    if (note.Next is not null) Say(note.Next, below);
-                    foreach (var one in note.More) Say(one, below);
-                    Follow(note.Far, below);
+                    AppendLine($"note {note.Name} {note.Of}");
+                    if (note.Next is not null) Append(note.Next, below);
+                    foreach (var one in note.More) Append(one, below);
+                    AppendReference(note.Far, below);
                     break;
                 case AssetReference reference:
                     var handle = reference.Load<EngineObject>();
                     if (seed % 2 == 0) handle.WaitForCompletion();
                     else play.StepUntil(() => handle.IsDone);
-                    Say(handle.Result, indent);
+                    Append(handle.Result, indent);
                     reference.ReleaseAsset();
                     break;
                 case SceneObject o:
-                    Line($"object {o.Name}");
-                    foreach (var stall in o.GetAll<FairStall>()) Stand(stall, below);
-                    if (o.Get<MeshRenderer>() is { } drawn) Say(drawn.SharedMaterial?.MainTexture, below);
-                    foreach (var child in o.Transform.Children.ToArray()) Say(child.Object, below);
+                    AppendLine($"object {o.Name}");
+                    foreach (var stall in o.GetAll<FairStall>()) AppendStall(stall, below);
+                    if (o.Get<MeshRenderer>() is { } drawn) Append(drawn.SharedMaterial?.MainTexture, below);
+                    foreach (var child in o.Transform.Children.ToArray()) Append(child.Object, below);
                     break;
             }
 
-            void Line(string text) => told.AppendLine(indent + text);
+            void AppendLine(string text) => description.AppendLine(indent + text);
         }
 
-        void Stand(FairStall stall, string indent)
+        void AppendStall(FairStall stall, string indent)
         {
-            told.AppendLine($"{indent}stall {stall.Of}");
-            foreach (var thing in (object?[])[stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat]) Say(thing, indent + " ");
-            foreach (var thing in (IEnumerable<object>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat.Object)]) Say(thing, indent + " *");
-            Follow(stall.Far, indent + " ");
-            foreach (var one in stall.All) Follow(one, indent + " *");
-            if (stall.Place is null || !seen.Add(stall.Place.AssetGUID!)) return;
+            description.AppendLine($"{indent}stall {stall.Of}");
+            foreach (var thing in (object?[])[stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat]) Append(thing, indent + " ");
+            foreach (var thing in (IEnumerable<object>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat.Object)]) Append(thing, indent + " *");
+            AppendReference(stall.Far, indent + " ");
+            foreach (var one in stall.All) AppendReference(one, indent + " *");
+            if (stall.Place is null || !visited.Add(stall.Place.AssetGUID!)) return;
             var place = stall.Place.LoadScene();
             play.StepUntil(() => place.IsDone);
-            foreach (var o in place.Result?.Scene?.Roots ?? []) Say(o, indent + " ");
+            foreach (var o in place.Result?.Scene?.Roots ?? []) Append(o, indent + " ");
             place.Release();
             play.Step();
         }
 
-        void Follow(AssetReference? reference, string indent)
+        void AppendReference(AssetReference? reference, string indent)
         {
-            if (reference is not null) Say(reference, indent);
+            if (reference is not null) Append(reference, indent);
         }
     }
 
-    // ---- What chance writes ----
+    // ---- Random content ----
 
-    /// <param name="Make">Each mark gives the same file, but one can tell them apart.</param>
-    private sealed record Written(string Path, string Kind, Func<int, byte[]> Make)
+    /// <param name="Make">Creates the file. Files with different marks are the same, except for a difference that the test can recognise.</param>
+    private sealed record RandomFile(string Path, string Kind, Func<int, byte[]> Make)
     {
         public bool IsLeaf => !Kind.EndsWith(".json", StringComparison.Ordinal);
 
@@ -181,16 +183,16 @@ public sealed class PackedContentTests
         }
     }
 
-    private sealed class Fair
+    private sealed class RandomContent
     {
         private static readonly string[] folders = ["Red", "Blue", "Green", "Green/Deep"];
         private readonly Random dice;
-        private readonly List<(string Path, string Kind)> there = [];
+        private readonly List<(string Path, string Kind)> created = [];
 
         public int Seed { get; }
-        public List<Written> Files { get; } = [];
+        public List<RandomFile> Files { get; } = [];
 
-        public Fair(int seed, Func<int, byte[]> sound)
+        public RandomContent(int seed, Func<int, byte[]> sound)
         {
             (Seed, dice) = (seed, new Random(seed));
             for (int i = 0; i < 3; i++)
@@ -200,7 +202,7 @@ public sealed class PackedContentTests
             }
             for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
             Add(".ogg", (mark, _) => sound(mark));
-            var picture = there[0].Path;                     // that of the model, which has it beside it
+            var picture = created[0].Path;                   // the texture of the model, which expects it in the same folder
             var model = SmallModel.Make(picture: Path.GetFileName(picture) + ".png");
             Add(".glb", (_, _) => model, picture[..(picture.LastIndexOf('/') + 1)] + "Flag");
             for (int i = 0; i < 2; i++) Text("felt", $$"""{"type": "Material", "texture": {{Any(".png")}}}""");
@@ -225,7 +227,7 @@ public sealed class PackedContentTests
             return $$"""{"name": "{{name}}", "components": [{{stall}}], "children": [{{string.Join(", ", children)}}]}""";
         }
 
-        /// <summary>Some of the fields.</summary>
+        /// <summary>Returns a record with a random selection of the fields.</summary>
         private string Filled(string type, params (string Name, string Value)[] fields) =>
             $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
 
@@ -233,7 +235,7 @@ public sealed class PackedContentTests
 
         private string Folder(string kind) => Any(kind, static path => path[..path.LastIndexOf('/')] + "/*");
 
-        /// <summary>By its path or its GUID.</summary>
+        /// <summary>Returns a random reference, which is a path or a GUID.</summary>
         private string Reference()
         {
             var path = Any(((string[])[".png", ".txt", "note", "template"])[dice.Next(4)]);
@@ -242,10 +244,10 @@ public sealed class PackedContentTests
 
         private string Any(string kind, Func<string, string>? change = null)
         {
-            var fitting = there.Where(file => file.Kind == kind).ToArray();
+            var fitting = created.Where(file => file.Kind == kind).ToArray();
             if (fitting.Length == 0) return "null";
             var path = fitting[dice.Next(fitting.Length)].Path;
-            if (dice.Next(60) == 0) path += "s";             // a slip
+            if (dice.Next(60) == 0) path += "s";             // a misspelt path
             return $"\"{(change is null ? path : change(path))}\"";
         }
 
@@ -253,18 +255,18 @@ public sealed class PackedContentTests
         {
             string path;
             do path = $"{folders[dice.Next(folders.Length)]}/{(char)('A' + dice.Next(12))}{(char)('n' + dice.Next(3))}";
-            while (there.Exists(file => file.Path == path));
+            while (created.Exists(file => file.Path == path));
             return path;
         }
 
-        private void Add(string kind, Func<int, string, byte[]> make, string? at = null, string? ending = null)
+        private void Add(string kind, Func<int, string, byte[]> make, string? fixedPath = null, string? extension = null)
         {
-            var path = at ?? NewPath();
-            there.Add((path, kind));
-            Files.Add(new(path, ending ?? kind, mark => make(mark, path)));
+            var path = fixedPath ?? NewPath();
+            created.Add((path, kind));
+            Files.Add(new(path, extension ?? kind, mark => make(mark, path)));
         }
 
-        private void Text(string kind, string text, string ending = ".asset.json", string? at = null) =>
-            Add(kind, (mark, path) => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal)), at, ending);
+        private void Text(string kind, string text, string extension = ".asset.json", string? fixedPath = null) =>
+            Add(kind, (mark, path) => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal)), fixedPath, extension);
     }
 }

@@ -20,10 +20,10 @@ public sealed class ResourcesTests : IDisposable
         [Authored] public Listeners Done = new();
         [Authored] public Oven? Next = null;
         [Authored] public AssetReference? Further = null;
-        public List<string> Said = [];
-        public void Ring(SceneObject? whom) => Said.Add(whom?.Name ?? "nobody");
-        public void Ring(string text) => Said.Add(text);
-        public void Follow(AssetReference recipe) => Said.Add(recipe.KeyIsValid ? "recipe" : "nothing");
+        public List<string> Events = [];
+        public void Ring(SceneObject? target) => Events.Add(target?.Name ?? "nobody");
+        public void Ring(string text) => Events.Add(text);
+        public void Follow(AssetReference recipe) => Events.Add(recipe.KeyIsValid ? "recipe" : "nothing");
         public float Heat { get; set; }
         protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
     }
@@ -33,7 +33,7 @@ public sealed class ResourcesTests : IDisposable
     public void Dispose() => content.Dispose();
 
     [Fact]
-    public void Settings_that_need_each_other_load_once_each()
+    public void Settings_that_refer_to_each_other_are_loaded_once()
     {
         using var play = new Play();
         content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe", "Next": "Recipes/Icing"}""");
@@ -46,43 +46,43 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void What_several_need_is_read_once()
+    public void File_that_several_assets_need_is_read_once()
     {
         using var play = new Play();
-        int read = 0;
-        Resources.Register(".cream", file => { Interlocked.Increment(ref read); return file; }, static (_, _) => new Recipe());
+        int readCount = 0;
+        Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
         content.Write("a/Recipes/Filling.cream", "");
         foreach (var name in (string[])["Roll", "Cake", "Pie"]) content.Write($"a/Recipes/{name}.asset.json", """{"type": "Recipe", "Next": "Recipes/Filling"}""");
         var baked = Array.ConvertAll(["Roll", "Cake", "Pie"], static name => Resources.LoadAsync("Recipes/" + name, typeof(Recipe)));
         play.StepUntil(() => Array.TrueForAll(baked, static one => one.IsDone));
         Assert.Single(baked.Select(static one => ((Recipe)one.Asset!).Next).Distinct());
-        Assert.Equal(1, read);
+        Assert.Equal(1, readCount);
 
         Resources.Unload(Resources.Load<Recipe>("Recipes/Filling")!);
         Resources.Load<Recipe>("Recipes/Filling");
-        Assert.Equal(2, read);
+        Assert.Equal(2, readCount);
     }
 
     [Fact]
-    public void What_is_only_referred_to_is_read_when_somebody_wants_it()
+    public void Asset_reference_reads_its_file_only_when_it_is_loaded()
     {
         using var play = new Play();
-        int read = 0;
-        Resources.Register(".cream", file => { Interlocked.Increment(ref read); return file; }, static (_, _) => new Recipe());
+        int readCount = 0;
+        Resources.Register(".cream", file => { Interlocked.Increment(ref readCount); return file; }, static (_, _) => new Recipe());
         content.Write("a/Recipes/Filling.cream", "");
         content.Write("a/Props/Oven.template.json", """{"name": "Oven", "components": [{"type": "Oven", "Next": "#", "Further": "Recipes/Filling"}]}""");
         content.Write("a/Props/Kitchen.template.json", """{"name": "Kitchen", "children": [{"template": "Props/Oven", "set": {":Oven": {"Further": "Recipes/Filling"}}}]}""");
         content.Write("a/Recipes/Cake.asset.json", """{"type": "Recipe", "Cake": "Props/Kitchen", "Further": ["Recipes/Filling"]}""");
         var cake = Resources.LoadAsync("Recipes/Cake", typeof(Recipe));
         play.StepUntil(() => cake.IsDone);
-        Assert.Equal(0, read);
+        Assert.Equal(0, readCount);
         var filling = ((Recipe)cake.Asset!).Cake!.InChildren<Oven>()!.Further!.Load<Recipe>();
         play.StepUntil(() => filling.IsDone);
-        Assert.Equal(1, read);
+        Assert.Equal(1, readCount);
     }
 
     [Fact]
-    public void A_template_within_itself_is_an_error_and_no_crash()
+    public void Template_that_contains_itself_is_an_error_but_does_not_crash()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Props/Box.template.json", """{"name": "Box", "children": [{"template": "Props/Box"}, {"name": "Lid"}]}""");
@@ -92,16 +92,16 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void Code_builds_templates_as_files_do()
+    public void Template_built_by_code_works_like_a_template_file()
     {
         using var play = new Play();
-        int built = 0;
+        int buildCount = 0;
         Resources.Build("Props/Built", () =>
         {
-            built++;
+            buildCount++;
             var template = Objects.NewTemplate("Built");
-            template.Add<Witness>();
-            Objects.New("Part", template.Transform).Add<Witness>();
+            template.Add<WakeRecorder>();
+            Objects.New("Part", template.Transform).Add<WakeRecorder>();
             return template;
         });
         content.Write("a/Props/Yard.template.json", """{"name": "Yard", "children": [{"template": "Props/Built"}]}""");
@@ -109,20 +109,20 @@ public sealed class ResourcesTests : IDisposable
         var copy = Objects.Copy(Resources.Load<SceneObject>("Props/Built")!);
         var yard = Objects.Copy(Resources.Load<Transform>("Props/Yard")!);
 
-        Assert.Equal(1, built);
-        Assert.False(Resources.Load<SceneObject>("Props/Built")!.Get<Witness>()!.IsAwake);
-        Assert.All(copy.AllInChildren<Witness>().Concat(yard.Object.AllInChildren<Witness>()), w => Assert.True(w.IsAwake));
-        Assert.Equal(2, yard.Object.AllInChildren<Witness>().Length);
+        Assert.Equal(1, buildCount);
+        Assert.False(Resources.Load<SceneObject>("Props/Built")!.Get<WakeRecorder>()!.IsAwake);
+        Assert.All(copy.AllInChildren<WakeRecorder>().Concat(yard.Object.AllInChildren<WakeRecorder>()), w => Assert.True(w.IsAwake));
+        Assert.Equal(2, yard.Object.AllInChildren<WakeRecorder>().Length);
     }
 
-    private sealed class Witness : Component
+    private sealed class WakeRecorder : Component
     {
         public bool IsAwake { get; private set; }
         protected override void OnWake() => IsAwake = true;
     }
 
     [Fact]
-    public void Authored_calls_carry_texts_numbers_and_objects_and_wrong_names_are_told_at_once()
+    public void Authored_calls_pass_arguments_and_log_mistakes_while_loading()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Scenes/Kitchen.scene.json", """
@@ -144,20 +144,20 @@ public sealed class ResourcesTests : IDisposable
         play.Load("Kitchen");
         var oven = Objects.Find("Oven")!.Get<Oven>()!;
         oven.Done.Invoke();
-        Assert.Equal(["bell", "Bun", "recipe"], oven.Said);
+        Assert.Equal(["bell", "Bun", "recipe"], oven.Events);
         Assert.Equal((3f, false), (oven.Heat, oven.Bakes!.ActiveSelf));
         Assert.NotNull(Objects.Find("Last"));
-        string[] told =
+        string[] expected =
         [
-            "Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next",
-            "Kitchen.scene.json: Oven: Oven: Done: Oven \"Oven\" has no method \"Heat\" that takes \"high\"; there is Heat(Single)", "\"Heat\" that takes what this event brings; there is Heat(Single)"
+            "Oven: layer: expected a string", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next",
+            "Kitchen.scene.json: Oven: Oven: Done: Oven \"Oven\" has no method \"Heat\" that takes \"high\"; there is Heat(Single)", "\"Heat\" that takes the arguments of this event; there is Heat(Single)"
         ];
-        foreach (var part in told) Assert.Contains(play.LogErrors, error => error.Contains(part));
-        Assert.Equal(told.Length, play.LogErrors.Count);
+        foreach (var part in expected) Assert.Contains(play.LogErrors, error => error.Contains(part));
+        Assert.Equal(expected.Length, play.LogErrors.Count);
     }
 
     [Fact]
-    public void What_is_called_as_a_mere_text_is_told_wherever_it_is_missed()
+    public void Asset_file_with_a_plain_json_name_is_logged_when_it_is_loaded()
     {
         using var play = new Play();
         content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
@@ -165,25 +165,25 @@ public sealed class ResourcesTests : IDisposable
         content.Write("a/Recipes/Roll.json", """{"type": "Recipe"}""");
         content.Write("a/Props/Bun.json", """{"name": "Bun"}""");
         Assert.Single(Resources.LoadAll<Recipe>("Recipes"));
-        Assert.Contains("Resources.Load<SceneObject>(\"Props/Bun\") is missing", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
-        const string why = "no \".template\", \".asset\" or \".scene\" stands before its \".json\"";
-        Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json is there, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json is there, but {why})"], play.LogLines);
+        Assert.Contains("Cannot copy Resources.Load<SceneObject>(\"Props/Bun\"): it is null", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
+        const string why = "needs \".template\", \".asset\" or \".scene\" before its \".json\"";
+        Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json exists, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json exists, but {why})"], play.LogLines);
     }
 
     [Fact]
-    public void Settings_whose_path_code_has_misspelt_are_told()
+    public void Misspelt_settings_path_is_logged_with_a_suggestion()
     {
         using var play = new Play();
         content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
-        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // who asks may go without
+        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // settings can be optional
         play.Step();
         Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.LogLines);
     }
 
     [Fact]
-    public void A_sweep_lets_go_what_nobody_uses_but_settings_stay()
+    public void Unused_assets_are_unloaded_but_settings_stay()
     {
         using var play = new Play();
         content.Write("a/Recipes/Dough.asset.json", """{"type": "Recipe"}""");
@@ -191,7 +191,7 @@ public sealed class ResourcesTests : IDisposable
         content.Write("a/Texts/Used.txt", "used");
         var used = Resources.Load<TextAsset>("Texts/Used");
         var (text, recipe) = Load();
-        var sweep = Resources.UnloadUnused();
+        var unloading = Resources.UnloadUnused();
         GC.Collect();
         Assert.False(text.TryGetTarget(out _));
         Assert.True(recipe.TryGetTarget(out var kept));
@@ -199,7 +199,7 @@ public sealed class ResourcesTests : IDisposable
         Assert.Same(used, Resources.Load<TextAsset>("Texts/Used"));
         Assert.Equal("long", Resources.Load<TextAsset>("Texts/Long")!.Text);
         play.Step();
-        Assert.True(sweep.IsDone);
+        Assert.True(unloading.IsDone);
 
         [MethodImpl(MethodImplOptions.NoInlining)]
         static (WeakReference<TextAsset>, WeakReference<Recipe>) Load() =>
@@ -207,7 +207,7 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void A_template_with_a_spoilt_letter_is_left_out_and_holds_up_nobody()
+    public void Template_with_invalid_UTF8_is_left_out_and_blocks_no_other_file()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Scenes/Kitchen.scene.json", """{"objects": [{"name": "Shelf", "children": [{"template": "Jar"}, {"name": "Spoon"}]}]}""");

@@ -6,19 +6,19 @@ public sealed class SpellingTests
     [InlineData("Lamp", "Door Lmap Clamps", "Lmap")]
     [InlineData("lamp", "Clamp Lamp", "Lamp")]
     [InlineData("Lamp", "Door Table", null)]
-    [InlineData("Lamp", "Lamps Lamp", null)]                // it is there: something else is wrong
+    [InlineData("Lamp", "Lamps Lamp", null)]                // the name exists, so something else is wrong
     [InlineData("Flower", "Flowers Model Model/Flower", "Model/Flower")]
     [InlineData("Textures/Icon", "Textures/Dot Textures/Icons/Bee", null)]
     [InlineData("Texture/Icon", "Textures/Dot Textures/Icon", "Textures/Icon")]
-    [InlineData("Pairs_Name", "Pairs_Home", null)]          // another word behind the same beginning
-    [InlineData("Level3", "Level2", null)]                  // the next of a row
+    [InlineData("Pairs_Name", "Pairs_Home", null)]          // a different word after the same prefix
+    [InlineData("Level3", "Level2", null)]                  // a different number
     [InlineData("Waterfall1", "Waterfall2 Watrfall1", "Watrfall1")]
     [InlineData("GO_TO_SHPO", "GO_TO_SHOP GO_TO_HOME", "GO_TO_SHOP")]
-    public void Who_has_written_a_name_wrong_is_told_the_nearest_one(string written, string known, string? meant) =>
+    public void Hint_suggests_the_most_similar_name(string written, string known, string? meant) =>
         Assert.Equal(meant is null ? "" : $" (is \"{meant}\" meant?)", Spelling.Hint(written, known.Split(' ')));
 
     [Fact]
-    public void A_familys_program_does_not_look_for_what_its_maker_has_misspelt()
+    public void Packaged_program_makes_no_suggestions()
     {
         using var play = new Play();
         AppContext.SetData("PackedFiles", "1");

@@ -65,7 +65,7 @@ public sealed class ValuesTests : IDisposable
     }
 
     [Fact]
-    public void Everything_that_content_may_say_arrives_and_is_copied_whole()
+    public void All_types_of_values_are_loaded_and_copied_deeply()
     {
         using var play = new Play();
         var template = Bake("""
@@ -110,28 +110,28 @@ public sealed class ValuesTests : IDisposable
     [InlineData("\"Cell\": [1]", "Cell: expected a list of 2 numbers")]
     [InlineData("\"Turn\": 90", "Turn: expected a list")]
     [InlineData("\"Color\": 5", "Color: expected")]
-    [InlineData("\"Color\": \"redish\"", "Color: \"redish\" is no colour")]
+    [InlineData("\"Color\": \"redish\"", "Color: \"redish\" is not a colour")]
     [InlineData("\"Mask\": [\"Pies\"]", "Mask: there is no layer \"Pies\"")]
     [InlineData("\"Mask\": 7", "Mask: expected")]
     [InlineData("\"Rise\": [[1]]", "Rise: expected time")]
     [InlineData("\"Rise\": [1]", "Rise: expected")]
     [InlineData("\"Glaze\": [[1, 2]]", "Glaze: expected")]
     [InlineData("\"Numbers\": 3", "Numbers: expected a list")]
-    [InlineData("\"Places\": {\"a\": [1, 2], \"a\": [3, 4]}", "Places: \"a\" is in it twice")]
+    [InlineData("\"Places\": {\"a\": [1, 2], \"a\": [3, 4]}", "Places: \"a\" is given twice")]
     [InlineData("\"Toppings\": {\"Bitter\": {}}", "Toppings: ")]
     [InlineData("\"Toppings\": {\"Sour\": {\"Grams\": [\"x\"]}}", "Toppings: Grams: expected a number")]
     [InlineData("\"Toppings\": {\"Sour\": {\"Colour\": 1}}", "Toppings: Colour: Topping has no such field")]
-    [InlineData("\"Toppings\": {\"Sour\": {\"Name\": \"x\"}}", "Toppings: Name: Topping has it, but it is not [Authored]")]
+    [InlineData("\"Toppings\": {\"Sour\": {\"Name\": \"x\"}}", "Toppings: Name: Topping has this field, but it is not [Authored]")]
     [InlineData("\"Shape\": {\"Size\": 1}", "Shape: expected a \"type\" that is a Shape")]
-    [InlineData("\"Shape\": {\"type\": \"Topping\"}", "Shape: no type \"Topping\" is known that is a Shape")]
+    [InlineData("\"Shape\": {\"type\": \"Topping\"}", "Shape: \"Topping\" is not the name of a Shape")]
     [InlineData("\"Shape\": {\"type\": 3}", "Shape: ")]
     [InlineData("\"Plate\": \"Texts/Nowhere\"", "Plate: there is no asset \"Texts/Nowhere\"")]
     [InlineData("\"Story\": \"../secret\"", "Story: there is no TextAsset")]
     [InlineData("\"Story\": {\"Text\": \"x\"}", "Story: expected")]
     [InlineData("\"Key\": \"me\"", "Key: ")]
-    [InlineData("\"Eaten\": \"soon\"", "Eaten: \"soon\" is no DateTime such as \"2031-12-24 17:30\"")]
+    [InlineData("\"Eaten\": \"soon\"", "Eaten: \"soon\" is not a DateTime such as \"2031-12-24 17:30\"")]
     [InlineData("\"Whole\": null", "Whole: cannot be null")]
-    public void What_does_not_fit_is_told_with_its_place(string field, string message)
+    public void Invalid_value_is_logged_with_its_location(string field, string message)
     {
         using var play = new Play().ExpectErrors();
         var cake = Bake(field + ", \"Exact\": 2");
@@ -142,7 +142,7 @@ public sealed class ValuesTests : IDisposable
     }
 
     [Fact]
-    public void All_that_a_list_names_and_that_is_missing_is_told_and_the_others_are_there()
+    public void Missing_list_items_are_logged_and_the_others_loaded()
     {
         using var play = new Play().ExpectErrors();
         Assert.Equal(["once", "once"], Bake("""  "Stories": ["Texts/Nowhere", "Texts/Story", "Texts/Gone", "Texts/Story"]  """).Stories.Select(static story => story.Text));
@@ -150,7 +150,7 @@ public sealed class ValuesTests : IDisposable
     }
 
     [Fact]
-    public void Layers_that_two_rooms_want_are_told_with_both()
+    public void Layer_that_is_defined_twice_is_logged_with_both_files()
     {
         using var play = new Play().ExpectErrors();
         content.Write("b/Layers.json", """{"Pies": 8, "Tarts": 9, "Buns": 40}""");

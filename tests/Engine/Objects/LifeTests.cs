@@ -2,53 +2,53 @@ namespace Engine.Tests;
 
 public sealed class LifeTests
 {
-    private sealed class Diary : Component
+    private sealed class Recorder : Component
     {
-        public readonly List<string> Said = [];
+        public readonly List<string> Events = [];
         [Authored] public string Title = "";
-        [Authored] public Diary? Friend;
-        public Action<string>? Also;
+        [Authored] public Recorder? Friend;
+        public Action<string>? Handler;
 
-        private void Write(string what)
+        private void Record(string name)
         {
-            Said.Add(what);
-            Also?.Invoke(what);
+            Events.Add(name);
+            Handler?.Invoke(name);
         }
 
-        protected override void OnWake() => Write("wake");
-        protected override void OnEnabled() => Write("enabled");
-        protected override void OnStart() => Write("start");
-        protected override void Update() => Write("update");
-        protected override void OnDisabled() => Write("disabled");
-        protected override void OnDestroyed() => Write("destroyed");
+        protected override void OnWake() => Record("wake");
+        protected override void OnEnabled() => Record("enabled");
+        protected override void OnStart() => Record("start");
+        protected override void Update() => Record("update");
+        protected override void OnDisabled() => Record("disabled");
+        protected override void OnDestroyed() => Record("destroyed");
     }
 
     [Fact]
-    public void A_component_lives_through_its_steps_in_order()
+    public void Lifecycle_methods_are_called_in_order()
     {
         using var play = new Play();
-        var diary = Objects.New("Desk").Add<Diary>();
-        Assert.Equal(["wake", "enabled"], diary.Said);
+        var recorder = Objects.New("Desk").Add<Recorder>();
+        Assert.Equal(["wake", "enabled"], recorder.Events);
 
         play.Step(2);
-        diary.Object.SetActive(false);
+        recorder.Object.SetActive(false);
         play.Step();
-        diary.Object.SetActive(true);
-        Objects.Destroy(diary.Object);
-        Assert.True(diary != null);
+        recorder.Object.SetActive(true);
+        Objects.Destroy(recorder.Object);
+        Assert.True(recorder != null);
 
         play.Step();
-        Assert.Equal(["wake", "enabled", "start", "update", "update", "disabled", "enabled", "update", "disabled", "destroyed"], diary!.Said);
-        Assert.True(diary == null);
-        Assert.Throws<MissingObjectException>(() => diary!.Transform);
+        Assert.Equal(["wake", "enabled", "start", "update", "update", "disabled", "enabled", "update", "disabled", "destroyed"], recorder!.Events);
+        Assert.True(recorder == null);
+        Assert.Throws<MissingObjectException>(() => recorder!.Transform);
     }
 
     [Fact]
-    public void A_copy_takes_what_was_authored_and_refers_to_its_own_parts()
+    public void Copy_has_authored_values_and_refers_to_its_own_parts()
     {
         using var play = new Play();
-        var original = Objects.New("Pair").Add<Diary>();
-        var child = Objects.New("Child", original.Transform).Add<Diary>();
+        var original = Objects.New("Pair").Add<Recorder>();
+        var child = Objects.New("Child", original.Transform).Add<Recorder>();
         original.Title = "mine";
         original.Friend = child;
         child.Friend = original;
@@ -57,94 +57,94 @@ public sealed class LifeTests
 
         Assert.Equal("Pair(Clone)", copy.Name);
         Assert.Equal("mine", copy.Title);
-        Assert.Same(copy.Transform.Child(0).Object.Get<Diary>(), copy.Friend);
+        Assert.Same(copy.Transform.Child(0).Object.Get<Recorder>(), copy.Friend);
         Assert.Same(copy, copy.Friend!.Friend);
-        Assert.Equal(["wake", "enabled"], copy.Said);
+        Assert.Equal(["wake", "enabled"], copy.Events);
     }
 
     [Fact]
-    public void A_copy_leaves_out_what_a_component_has_made_for_itself()
+    public void Copy_leaves_out_objects_that_a_component_created_for_itself()
     {
         using var play = new Play();
-        var desk = Objects.New("Desk").Add<Diary>();
+        var desk = Objects.New("Desk").Add<Recorder>();
         var mark = Objects.New("Mark", desk.Transform).KeepOutOfCopies();
-        var page = Objects.New("Page", mark.Transform).Add<Diary>();
-        var added = Objects.New("Added", desk.Transform).Add<Diary>();
+        var page = Objects.New("Page", mark.Transform).Add<Recorder>();
+        var added = Objects.New("Added", desk.Transform).Add<Recorder>();
         (desk.Friend, added.Friend) = (page, desk);
 
         var copy = Objects.Copy(desk);
         Assert.Null(copy.Friend);
-        Assert.Same(copy, Assert.Single(copy.Transform.Children).Object.Get<Diary>()!.Friend);
-        Assert.Single(Objects.Copy(mark).Transform.Children);          // whoever wants it gets it
+        Assert.Same(copy, Assert.Single(copy.Transform.Children).Object.Get<Recorder>()!.Friend);
+        Assert.Single(Objects.Copy(mark).Transform.Children);          // an excluded object can still be copied itself
 
         added.Friend = page;
         Assert.Same(page, Objects.Copy(added).Friend);
     }
 
     [Fact]
-    public void Steps_may_deactivate_and_destroy_their_own_object()
+    public void Lifecycle_methods_can_deactivate_and_destroy_their_own_object()
     {
         using var play = new Play();
         var shy = Objects.New("Shy");
         shy.SetActive(false);
-        var diary = shy.Add<Diary>();
-        diary.Also = what =>
+        var recorder = shy.Add<Recorder>();
+        recorder.Handler = name =>
         {
-            if (what == "wake") shy.SetActive(false);
-            if (what == "update") Objects.DestroyNow(shy);
+            if (name == "wake") shy.SetActive(false);
+            if (name == "update") Objects.DestroyNow(shy);
         };
         shy.SetActive(true);
-        Assert.Equal(["wake"], diary.Said);
+        Assert.Equal(["wake"], recorder.Events);
 
         shy.SetActive(true);
         play.Step(3);
-        Assert.Equal(["wake", "enabled", "start", "update", "disabled", "destroyed"], diary.Said);
+        Assert.Equal(["wake", "enabled", "start", "update", "disabled", "destroyed"], recorder.Events);
     }
 
     [Fact]
-    public void Who_leaves_while_the_tree_wakes_or_ends_takes_nobody_s_turn()
+    public void Destroying_objects_during_activation_skips_no_others()
     {
         using var play = new Play();
         var parent = Objects.New("Parent");
         parent.SetActive(false);
-        var children = Enumerable.Range(0, 4).Select(i => Objects.New(i.ToString(), parent.Transform).Add<Diary>()).ToArray();
-        var part = children[2].Object.Add<Diary>();
-        children[0].Also = what => Objects.DestroyNow(what == "wake" ? children[0].Object : null);
-        children[2].Also = what =>
+        var children = Enumerable.Range(0, 4).Select(i => Objects.New(i.ToString(), parent.Transform).Add<Recorder>()).ToArray();
+        var part = children[2].Object.Add<Recorder>();
+        children[0].Handler = name => Objects.DestroyNow(name == "wake" ? children[0].Object : null);
+        children[2].Handler = name =>
         {
-            if (what == "wake") Objects.DestroyNow(children[2]);
-            if (what == "destroyed") Objects.DestroyNow(children[2].Object);
+            if (name == "wake") Objects.DestroyNow(children[2]);
+            if (name == "destroyed") Objects.DestroyNow(children[2].Object);
         };
-        children[3].Also = what => Objects.DestroyNow(what == "destroyed" ? parent : null);
+        children[3].Handler = name => Objects.DestroyNow(name == "destroyed" ? parent : null);
 
         parent.SetActive(true);
-        Assert.Equal(["wake", "destroyed"], children[0].Said);
-        Assert.Equal(["wake", "enabled"], children[1].Said);
-        Assert.Equal(["wake", "destroyed"], children[2].Said);
-        Assert.Equal([], part.Said);
-        Assert.Equal(["wake", "enabled"], children[3].Said);
+        Assert.Equal(["wake", "destroyed"], children[0].Events);
+        Assert.Equal(["wake", "enabled"], children[1].Events);
+        Assert.Equal(["wake", "destroyed"], children[2].Events);
+        Assert.Equal([], part.Events);
+        Assert.Equal(["wake", "enabled"], children[3].Events);
 
         Objects.DestroyNow(children[3]);
-        foreach (var child in children) Assert.Single(child.Said, "destroyed");
+        foreach (var child in children) Assert.Single(child.Events, "destroyed");
         Assert.True(parent == null);
     }
 
     [Fact]
-    public void What_is_destroyed_raises_one_recognisable_error()
+    public void Using_a_destroyed_object_throws_a_MissingObjectException()
     {
         using var play = new Play();
-        var gone = Objects.New("Gone").Add<Diary>();
+        var gone = Objects.New("Gone").Add<Recorder>();
         var transform = gone.Transform;
         _ = transform.Position;
         Objects.DestroyNow(gone.Object);
         var other = Objects.New("Other").Transform;
         foreach (var use in (Action[])[() => _ = transform.Position, () => gone.Object.SetActive(false), () => gone.StartTask(Array.Empty<int>().GetEnumerator()), () => other.SetParent(transform)])
             Assert.Throws<MissingObjectException>(use);
-        Assert.Equal("Other does not have a Diary.", Assert.Throws<MissingComponentException>(() => other.Object.Need<Diary>()).Message);
+        Assert.Equal("Other does not have a Recorder.", Assert.Throws<MissingComponentException>(() => other.Object.Need<Recorder>()).Message);
     }
 
     [Fact]
-    public void Whoever_keeps_one_part_of_what_is_gone_keeps_nothing_else()
+    public void Reference_to_a_destroyed_component_keeps_no_other_objects_in_memory()
     {
         using var play = new Play();
         var (part, rest) = Make();
@@ -156,7 +156,7 @@ public sealed class LifeTests
         [System.Runtime.CompilerServices.MethodImpl(System.Runtime.CompilerServices.MethodImplOptions.NoInlining)]
         static (Component, WeakReference<SceneObject>) Make()
         {
-            var part = Objects.New("House").Add<Diary>();
+            var part = Objects.New("House").Add<Recorder>();
             var rest = Objects.New("Furniture", part.Transform);
             Objects.Destroy(part.Object);
             return (part, new(rest));

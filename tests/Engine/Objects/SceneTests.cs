@@ -4,17 +4,17 @@ public sealed class SceneTests : IDisposable
 {
     private sealed class Resident : Component
     {
-        public static readonly List<string> Said = [];
-        protected override void OnWake() => Said.Add($"{Object.Scene!.Name} wakes, {Objects.FindActive<Resident>().Length} there, {Scene.Active.Name}");
-        protected override void OnStart() => Said.Add($"{Object.Scene!.Name} starts");
-        protected override void OnDestroyed() => Said.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
+        public static readonly List<string> Events = [];
+        protected override void OnWake() => Events.Add($"{Object.Scene!.Name} wakes, {Objects.FindActive<Resident>().Length} there, {Scene.Active.Name}");
+        protected override void OnStart() => Events.Add($"{Object.Scene!.Name} starts");
+        protected override void OnDestroyed() => Events.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
     }
 
     private readonly TestContent content = new();
 
     public SceneTests()
     {
-        Resident.Said.Clear();
+        Resident.Events.Clear();
         foreach (var name in (string[])["Bay", "Beach"])
             content.Write($"a/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "Resident"}]}, {"name": "Second", "components": [{"type": "Resident"}]}]}""");
         content.Write("a/Scenes/Build.txt", "Preload\nBay\n");
@@ -22,7 +22,7 @@ public sealed class SceneTests : IDisposable
 
     public void Dispose() => content.Dispose();
 
-    /// <summary>Popped, it comes anew.</summary>
+    /// <summary>Creates another balloon when it is destroyed.</summary>
     private sealed class Balloon : Component
     {
         public static int Popped;
@@ -33,7 +33,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void What_comes_anew_when_it_goes_lets_the_scene_end(bool isQuit)
+    public void Objects_that_recreate_themselves_do_not_keep_a_scene_from_unloading(bool isQuit)
     {
         using var play = new Play();
         Balloon.Popped = 0;
@@ -55,7 +55,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void Who_is_kept_in_the_last_step_of_another_stays()
+    public void Object_can_be_kept_across_scenes_in_OnDestroyed_of_another_one()
     {
         using var play = new Play();
         var passenger = Objects.New("Passenger");
@@ -68,7 +68,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_alone_takes_the_place_of_all_others()
+    public void Loading_in_single_mode_replaces_all_other_scenes()
     {
         using var play = new Play();
         var kept = Objects.New("Kept", Objects.New("Parent").Transform);
@@ -76,24 +76,24 @@ public sealed class SceneTests : IDisposable
         Scene.LoadNow("1");
         Assert.Null(Objects.Find("Bay"));
         play.Step();
-        Assert.Equal(["Bay wakes, 2 there, Bay", "Bay wakes, 2 there, Bay", "Bay starts", "Bay starts"], Resident.Said);
+        Assert.Equal(["Bay wakes, 2 there, Bay", "Bay wakes, 2 there, Bay", "Bay starts", "Bay starts"], Resident.Events);
         Assert.Equal((1, null), (Scene.Active.BuildIndex, Objects.Find("Parent")));
-        Resident.Said.Clear();
+        Resident.Events.Clear();
 
         Scene.LoadNow("Beach");
         play.Step();
-        Assert.Equal(["Bay ends, False", "Bay ends, False", "Beach wakes, 2 there, Beach"], Resident.Said[..3]);
+        Assert.Equal(["Bay ends, False", "Bay ends, False", "Beach wakes, 2 there, Beach"], Resident.Events[..3]);
         Assert.Same(kept, Objects.Find("Kept"));
         Assert.Equal(["Beach"], Scene.Loaded.Select(scene => scene.Name));
     }
 
     [Theory, InlineData(false, "Bay"), InlineData(true, "New bay")]
-    public void A_scene_that_was_read_ahead_needs_its_file_no_more_until_what_nobody_uses_is_let_go_of(bool isLetGo, string found)
+    public void Preloaded_scene_is_not_read_again_before_unused_content_is_unloaded(bool isUnloaded, string found)
     {
         using var play = new Play();
         Scene.Preload("Bay");
         play.Step();
-        if (isLetGo) Resources.UnloadUnused();
+        if (isUnloaded) Resources.UnloadUnused();
         File.WriteAllText(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"), """{"objects": [{"name": "New bay"}]}""");
         Scene.LoadNow("Bay");
         play.Step();
@@ -101,7 +101,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void Two_scenes_of_one_name_stand_side_by_side_and_end_by_themselves()
+    public void Scenes_with_the_same_name_are_unloaded_separately()
     {
         using var play = new Play();
         var home = Scene.Active;
@@ -112,7 +112,7 @@ public sealed class SceneTests : IDisposable
 
         var unload = Scene.Unload(first);
         Assert.Equal((false, false, 2), (first.IsLoaded, unload.IsDone, Objects.FindActive<Resident>().Length));
-        Assert.Equal(2, first.Roots.Count);                 // they work until the frame ends
+        Assert.Equal(2, first.Roots.Count);                 // the objects stay until the end of the frame
         play.Step();
         Assert.Equal((true, 0, 2), (unload.IsDone, first.Roots.Count, second.Roots.Count));
         Assert.True(Scene.Unload(first).IsDone);
@@ -126,7 +126,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_that_is_missing_or_broken_leaves_everything_as_it_is()
+    public void Loading_a_missing_or_damaged_scene_changes_nothing()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Scenes/Torn.scene.json", """{"objects": [{"name": """);

@@ -7,14 +7,14 @@ public sealed class TransformTests
     [InlineData(30, 200, 15)]
     [InlineData(350, 10, 270)]
     [InlineData(90, 40, 0)]
-    public void Angles_come_back_as_they_were_set(float x, float y, float z)
+    public void Euler_angles_survive_the_conversion_to_a_rotation(float x, float y, float z)
     {
-        var back = Maths.FromEuler(x, y, z).ToEuler();
-        Assert.True(Vector3.Distance(new(x, y, z), back) < 0.05f, back.ToString());
+        var result = Maths.FromEuler(x, y, z).ToEuler();
+        Assert.True(Vector3.Distance(new(x, y, z), result) < 0.05f, result.ToString());
     }
 
     [Fact]
-    public void A_heading_of_90_degrees_turns_away_to_the_right()
+    public void Heading_of_90_degrees_points_to_the_right()
     {
         using var play = new Play();
         var t = Objects.New("Arrow").Transform;
@@ -23,7 +23,7 @@ public sealed class TransformTests
     }
 
     [Fact]
-    public void A_thing_keeps_its_place_when_it_moves_to_a_turned_parent()
+    public void Reparenting_keeps_position_rotation_and_scale_in_the_world()
     {
         using var play = new Play();
         var parent = Objects.New("Parent").Transform;

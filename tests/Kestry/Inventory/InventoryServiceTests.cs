@@ -114,7 +114,7 @@ public sealed class InventoryServiceTests : IDisposable
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hta": 3}  """, "Hat:5", "exchange \"Swap\": item \"Hta\" is not defined (is \"Hat\" meant?)")]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": "three"}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Loss\") is ignored")]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": 3  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Loss\") is ignored")]
-    [InlineData("""  "Gains": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": Exchanges[0]: nobody reads \"Gains\" (is \"Gain\" meant?)")]
+    [InlineData("""  "Gains": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": Exchanges[0]: \"Gains\" has no effect (is \"Gain\" meant?)")]
     [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Price\") is ignored")]
     public void Invalid_exchanges_are_not_offered(string exchange, string expected, string? message)
     {
@@ -190,7 +190,7 @@ public sealed class InventoryServiceTests : IDisposable
         }));
         Assert.Equal("large", ((Definition)inventory.GetDefinition("Hat")!).Size);
         Assert.All((string[])["Broken", "Foreign", "Nameless", "Newer"], id => Assert.Null(inventory.GetDefinition(id)));
-        Assert.Contains("document \"ItemDefinitions\": Hat: nobody reads \"Colour\"; it knows Size", play.LogLines);
+        Assert.Contains("document \"ItemDefinitions\": Hat: \"Colour\" has no effect; known names: Size", play.LogLines);
     }
 
     [Fact]

@@ -590,7 +590,7 @@ public sealed class AudioManagerTests : IDisposable
     [Theory]
     [InlineData("SFX", "Chrip", "is \"Audio/SFX/Chirp\" meant?")]
     [InlineData("Music", "Chrip", "is \"Audio/Music/Chirp\" meant?")]
-    [InlineData("SFX", "Chirp", "a/Audio/SFX/Chirp.wav is there, but cannot be used")]
+    [InlineData("SFX", "Chirp", "a/Audio/SFX/Chirp.wav exists, but cannot be used")]
     public void Missing_sound_is_logged_with_a_hint(string kind, string name, string hint)
     {
         using var folder = new TestContent();

@@ -71,7 +71,7 @@ public sealed class FilterTests : IDisposable
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
         DataServerClient.IsOffline = true;
         Assert.Equal(isMet ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
-        Assert.DoesNotContain(play.LogLines, static line => line.Contains("nobody reads"));
+        Assert.DoesNotContain(play.LogLines, static line => line.Contains("has no effect"));
     }
 
     [Theory]

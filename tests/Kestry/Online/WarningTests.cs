@@ -32,16 +32,16 @@ public sealed class WarningTests : IDisposable
                 DynamicConfiguration.Create<PriceList>().Load();
             }
         },
-        { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => Read<PriceList>("""{"Coffe": 3, "Tea": {"Cup": 2}}""") },
+        { "document \"Price\": \"Coffe\" has no effect (is \"Coffee\" meant?)", static () => Read<PriceList>("""{"Coffe": 3, "Tea": {"Cup": 2}}""") },
         { "document \"Price\": \"Coffee\" is 2.5 and should be a whole number; it is rounded", static () => Read<PriceList>("""{"Coffee": 2.5}""") },
         { "document \"Price\": \"Cakes\" is [2, 3.5] and should be a list, each a whole number; it is rounded", static () => Read<PriceList>("""{"Cakes": [2, 3.5]}""") },
-        { "document \"Price\": nobody reads \"Filters\"", static () => Read<PriceList>("""{"Coffee": 3, "Filters": {}}""") },
-        { "document \"Price\": Tea: nobody reads \"Cap\" (is \"Cup\" meant?)", static () => Read<PriceList>("""{"Tea": {"Cap": 2}}""") },
-        { "document \"ProxyResetRequests\": Requests[0]: nobody reads \"ProxyGuid\" (is \"ProxyGuids\" meant?)", static () =>
+        { "document \"Price\": \"Filters\" has no effect", static () => Read<PriceList>("""{"Coffee": 3, "Filters": {}}""") },
+        { "document \"Price\": Tea: \"Cap\" has no effect (is \"Cup\" meant?)", static () => Read<PriceList>("""{"Tea": {"Cap": 2}}""") },
+        { "document \"ProxyResetRequests\": Requests[0]: \"ProxyGuid\" has no effect (is \"ProxyGuids\" meant?)", static () =>
             Read<ProxyResetConfiguration>("""{"Requests": [{"ID": "spring", "ProxyGuid": ["Beach/Bucket"]}]}""")
         },
-        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: nobody reads \"StartDate\"", static () => ReadWithDate("StartDate") },
-        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: Overrides: nobody reads \"Pwer\" (is \"Power\" meant?)", static () =>
+        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: \"StartDate\" has no effect", static () => ReadWithDate("StartDate") },
+        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: Overrides: \"Pwer\" has no effect (is \"Power\" meant?)", static () =>
             Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"EndTime": "12/01/2020 00:00:00", "Overrides": {"Pwer": 5}}]}}}""")
         },
         { "DateTimeFilter: \"2031-12-01\" does not have the format \"MM/dd/yyyy HH:mm:ss\"", static () => ReadWithDate("StartTime") },

@@ -46,7 +46,7 @@ public sealed class SettingsScreenTests : IDisposable
     public void Unknown_row_in_DisabledSections_is_logged()
     {
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["HOW_TO_PLY", "CREDITS"]}""");
-        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _fixture.Play.LogLines.Where(static line => line.Contains("DisabledSections")));
+        Assert.Equal(["document \"Settings\": DisabledSections: \"HOW_TO_PLY\" has no effect (is \"HOW_TO_PLAY\" meant?)"], _fixture.Play.LogLines.Where(static line => line.Contains("DisabledSections")));
     }
 
     [Fact]
