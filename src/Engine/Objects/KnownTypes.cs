@@ -70,7 +70,7 @@ public static class KnownTypes
         lock (byName)
         {
             var candidates = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
-            if (candidates.Count > 0) return $"\"{name}\" may be {string.Join(" or ", candidates.Select(static type => type.FullName).Order(StringComparer.Ordinal))}: write the full name";
+            if (candidates.Count > 0) return $"\"{name}\" may be {string.Join(" or ", candidates.Select(static type => type.FullName!.Replace('+', '.')).Order(StringComparer.Ordinal))}: write the full name";
             var known = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom)).Select(static entry => entry.Key);
             return $"\"{name}\" is not the name of {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, known)}";
         }

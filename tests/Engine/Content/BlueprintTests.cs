@@ -157,6 +157,25 @@ public sealed class BlueprintTests : IDisposable
         Assert.NotNull(Objects.Find("Snail")!.Get<Engine.TrailRenderer>());
     }
 
+    private static class Zoo
+    {
+        public sealed class Keeper : Component;
+    }
+
+    private static class Castle
+    {
+        public sealed class Keeper : Component;
+    }
+
+    [Fact]
+    public void Ambiguous_component_name_is_logged_with_the_full_names_in_alphabetical_order()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Gate", "components": [{"type": "Keeper"}]}]}""");
+        play.Load("Street");
+        Assert.EndsWith("\"Keeper\" may be Engine.Tests.BlueprintTests.Castle.Keeper or Engine.Tests.BlueprintTests.Zoo.Keeper: write the full name", Assert.Single(play.LogErrors));
+    }
+
     [Fact]
     public void Nested_template_can_get_another_layout_rectangle()
     {
