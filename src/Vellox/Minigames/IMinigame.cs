@@ -2,20 +2,20 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>A game within the game, on a screen of its own. It leads through its steps, one after the other.</summary>
+/// <summary>A minigame with a view of its own. It consists of steps, which run one after the other.</summary>
 public interface IMinigame
 {
-    /// <summary>Leads to its screen.</summary>
+    /// <summary>The flow action that opens the minigame's view.</summary>
     string FlowActionKey { get; set; }
-    /// <summary>As what it counts on the map.</summary>
+    /// <summary>The location on the map that counts as visited when the minigame is loaded.</summary>
     ELocationID LocationID { set; }
     List<IMinigameStep> Steps { get; }
-    /// <summary>It is over: back to the place where it began.</summary>
+    /// <summary>Raised when the minigame is over, and the player returns to the stage where it was started.</summary>
     event Action? MinigameReturn;
     void Load();
 }
 
-/// <summary>One part of a minigame. It loads what it needs below the root, runs, and takes all of it away again.</summary>
+/// <summary>One part of a minigame. It loads its objects below <see cref="RootTransform"/>, runs, and unloads them again.</summary>
 public interface IMinigameStep
 {
     event Action<IMinigameStep>? Ended;

@@ -5,13 +5,13 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Tells how something small ended that the child did in passing.</summary>
+/// <summary>Reports the end of a small activity, such as popping bubbles or colouring a poster, to telemetry.</summary>
 internal static class InteractionReport
 {
     private const string Unknown = nameof(EventTelemetry.EventPropertyValue.unknown);
 
     /// <param name="duration">Seconds.</param>
-    /// <param name="reward">Shimmer that was paid already, however it ended.</param>
+    /// <param name="reward">Shimmer that the player has already received. It counts even if the activity was cancelled.</param>
     public static void Close(EventTelemetry.EventPropertyValue activity, EventTelemetry.EventPropertyValue type, int duration, EventTelemetry.EventPropertyValue exitPoint, int reward)
     {
         if (CoreServices.Get<TelemetryService>() is { } telemetry)

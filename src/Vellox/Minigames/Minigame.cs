@@ -4,10 +4,10 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Opens its screen and leads from step to step. Whoever began it also ends it.</summary>
+/// <summary>Opens the minigame's view and runs its steps. The code that has loaded it also has to unload it.</summary>
 public class Minigame : IMinigame, IDisposable
 {
-    private IMinigameStep? _step, _requestedStep;            // the one loading or running; the same while it loads
+    private IMinigameStep? _step, _requestedStep;            // the current step; the same step again while it is loading
     private bool _hasBegun;
 
     public event Action<IMinigame>? SceneLoaded;
@@ -17,7 +17,7 @@ public class Minigame : IMinigame, IDisposable
     public virtual string FlowActionKey { get; set; } = "";
     public virtual ELocationID LocationID { get; set; } = ELocationID.None;
     public List<IMinigameStep> Steps { get; } = [];
-    /// <summary>Of its screen: below it the steps put what they need.</summary>
+    /// <summary>The root of the minigame's view. The steps create their objects below it.</summary>
     public virtual Transform? RootTransform { get; set; }
 
     public virtual void Load()
@@ -28,7 +28,10 @@ public class Minigame : IMinigame, IDisposable
         LoadingScreenAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
 
-    /// <summary>Its own kind of screen tells so while it is still covered: then all is there when the child sees it.</summary>
+    /// <summary>
+    /// Called twice for a <see cref="MinigameView"/>: first while the loading screen still covers it, so that the first step is loaded when the player
+    /// sees it.
+    /// </summary>
     private void OnViewDisplayed()
     {
         if (_hasBegun) return;
@@ -37,16 +40,16 @@ public class Minigame : IMinigame, IDisposable
         OnSceneLoaded();
     }
 
-    /// <summary>At any time; the step under way ends with it, and whatever that still has to tell leads nowhere.</summary>
+    /// <summary>Can be called at any time. Unloads the current step and ignores its later events.</summary>
     public virtual void Unload()
     {
-        var left = _step;
+        var current = _step;
         _step = _requestedStep = null;
-        if (left is not null)
+        if (current is not null)
         {
-            left.Loaded -= OnStepLoaded;
-            left.Ended -= OnStepEnded;
-            left.Unload();
+            current.Loaded -= OnStepLoaded;
+            current.Ended -= OnStepEnded;
+            current.Unload();
         }
         OnSceneUnloaded();
     }
@@ -64,9 +67,9 @@ public class Minigame : IMinigame, IDisposable
         GC.SuppressFinalize(this);
     }
 
-    // ---- From step to step ----
+    // ---- Steps ----
 
-    /// <summary>To the next step, or to the first.</summary>
+    /// <summary>Starts the next step, or the first one. Does nothing while a step is loading.</summary>
     public virtual void StepForward()
     {
         if (_requestedStep is not null) return;
@@ -79,7 +82,7 @@ public class Minigame : IMinigame, IDisposable
         _step = _requestedStep = Steps[next];
         _step.Loaded += OnStepLoaded;
         _step.RootTransform = RootTransform;
-        Try(_step.Load, _step);
+        RunOrEnd(_step.Load, _step);
     }
 
     private void OnStepLoaded(IMinigameStep step)
@@ -89,13 +92,13 @@ public class Minigame : IMinigame, IDisposable
         _requestedStep = null;
         _step = step;
         step.Ended += OnStepEnded;
-        Try(step.StartStep, step);
+        RunOrEnd(step.StartStep, step);
     }
 
-    /// <summary>A step that fails as it begins is over: nobody must stay before an empty screen.</summary>
-    private void Try(Action begin, IMinigameStep step)
+    /// <summary>Runs a method of a step. If it throws, the step counts as ended, so that the player is not left with an empty view.</summary>
+    private void RunOrEnd(Action action, IMinigameStep step)
     {
-        if (Guard.Run(begin, step) || _step != step) return;
+        if (Guard.Run(action, step) || _step != step) return;
         step.Loaded -= OnStepLoaded;
         _requestedStep = null;
         OnStepEnded(step);
@@ -114,14 +117,17 @@ public class Minigame : IMinigame, IDisposable
     protected virtual void OnSceneUnloaded() => Guard.Raise(SceneUnloaded, this);
 }
 
-/// <summary>Begins once its screen stands, and ends itself after the last step, or with its screen: whoever is led elsewhere is not fetched back.</summary>
+/// <summary>
+/// Starts its first step when its view has been loaded, and unloads itself after the last one. If the player navigates to another view before that,
+/// the minigame ends without a return to the stage.
+/// </summary>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();
 
     protected override void OnSceneLoaded()
     {
-        if (RootTransform?.Object.Get<MinigameView>() is { } screen) screen.Left += Dispose;
+        if (RootTransform?.Object.Get<MinigameView>() is { } view) view.Left += Dispose;
         base.OnSceneLoaded();
         StepForward();
     }

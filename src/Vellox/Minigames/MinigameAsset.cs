@@ -2,7 +2,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Says what a minigame is made of; each game played is a new one.</summary>
+/// <summary>Describes a minigame. Each call of <see cref="Instantiate"/> creates a new one.</summary>
 public abstract class MinigameAsset : SettingsAsset
 {
     public abstract IMinigame? Instantiate();
@@ -11,7 +11,7 @@ public abstract class MinigameAsset : SettingsAsset
 public abstract class MinigameAsset<T> : MinigameAsset where T : class, IMinigame, new()
 {
     [Authored] private string _flowActionKey = "";
-    /// <summary>None for a game that has no place on the map.</summary>
+    /// <summary>"None" for a minigame without a location on the map.</summary>
     [Authored] private string _locationID = nameof(ELocationID.None);
     [Authored] private MinigameStepAsset?[] _steps = [];
 

@@ -10,32 +10,33 @@ using StageView = Kestry.Theatre.StageView;
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>
-/// Whoever steps here plays a minigame, and comes back afterwards; whoever only passes by goes on. It sleeps while the ways out of its place do.
+/// Starts a minigame when the player character stops here, but not if she only walks through. Afterwards the player returns to the stage. Disabled
+/// while the stage's exits are hidden.
 /// </summary>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>Seconds in which whoever has just played only walks about, also in here.</summary>
-    private const float Rest = 4;
+    /// <summary>Seconds after a return from a minigame in which no new one is started, even if the character walks around in the hotspot.</summary>
+    private const float Cooldown = 4;
 
-    private static bool s_isPlayerBack;                     // from a minigame into the place that comes
+    private static bool s_isReturning;                       // set when a minigame ends; read by the hotspot of the stage that is loaded next
 
     [Authored] private MinigameAsset? _minigameAsset = null;
     [Authored] private string _returnFlowKey = "";
-    /// <summary>What the child comes back to.</summary>
+    /// <summary>The spawn point where the player arrives after the minigame.</summary>
     [Authored] private Tag? _returnSpawnPointTag = null;
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>Shown while one can step here.</summary>
+    /// <summary>Visible while the minigame can be started.</summary>
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
-    private bool _isHidden, _isWaitedFor, _hasLed;
-    private float _rest;
-    private Vector3? _ignored;                               // where she was sent meanwhile
+    private bool _isHidden, _isStartPending, _hasStarted;
+    private float _cooldown;
+    private Vector3? _ignoredDestination;                    // the character's last destination during the cooldown
 
-    static MinigameHotspot() => Statics.Resetting += static () => s_isPlayerBack = false;
+    static MinigameHotspot() => Statics.Resetting += static () => s_isReturning = false;
 
     protected override void OnWake()
     {
-        (_rest, s_isPlayerBack) = (s_isPlayerBack ? Rest : 0, false);
+        (_cooldown, s_isReturning) = (s_isReturning ? Cooldown : 0, false);
         if (_hotspot == null) return;
         _hotspot.Started += OnStarted;
         _hotspot.Ended += OnEnded;
@@ -48,7 +49,7 @@ public sealed class MinigameHotspot : Component, IStageExit
         _hotspot.Ended -= OnEnded;
     }
 
-    /// <summary>Who stands there already begins once it is back.</summary>
+    /// <summary>If the character enters while the hotspot is hidden, the minigame starts when the hotspot is shown again.</summary>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
@@ -56,44 +57,47 @@ public sealed class MinigameHotspot : Component, IStageExit
             if (graphic != null) graphic.SetActive(visible);
     }
 
-    private void OnEnded() => _isWaitedFor = false;
+    private void OnEnded() => _isStartPending = false;
 
-    private void OnStarted() => _isWaitedFor = _isHidden || !IsCovered;
+    private void OnStarted() => _isStartPending = _isHidden || !IsCovered;
 
     protected override void Update()
     {
-        if (_rest > 0 && !IsCovered)
+        if (_cooldown > 0 && !IsCovered)
         {
-            _rest -= Clock.Delta;
-            _ignored = Agent?.Destination;
+            _cooldown -= Clock.Delta;
+            _ignoredDestination = Agent?.Destination;
             return;
         }
-        if (_isWaitedFor && !_isHidden && !IsPassedBy) TriggerMinigame();
+        if (_isStartPending && !_isHidden && !IsPassingThrough) TriggerMinigame();
     }
 
     private static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
-    /// <summary>The friend goes somewhere else, or stands beside it.</summary>
-    private bool IsPassedBy => CharacterUtilities.HasNotMovedYet || Agent is { } agent
-        && (agent.Destination == _ignored || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
+    /// <summary>
+    /// True if the character's destination is outside the inner area of the hotspot, or was set during the cooldown. Also true if she has not been sent
+    /// anywhere since she was selected or appeared.
+    /// </summary>
+    private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
+        && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()
     {
-        // Hotspots go on watching while their object is off, and even while their place is taken down.
-        if (_hasLed || !Object.ActiveInHierarchy || IsCovered) return;
-        _isWaitedFor = false;                                // if it cannot be made, it is tried again when she comes again
+        // Hotspots raise events even while their object is inactive, and while their stage is being unloaded.
+        if (_hasStarted || !Object.ActiveInHierarchy || IsCovered) return;
+        _isStartPending = false;                             // if the minigame can't be created, the next attempt follows when the character enters again
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
-        // The place goes with all that stands in it: the way back belongs to the minigame.
-        var (action, entry) = (_returnFlowKey, _returnSpawnPointTag);
-        minigame.MinigameReturn += () => Return(action, entry);
-        _hasLed = true;
+        // The stage is unloaded with all its objects before the minigame ends, so the handler must not use this component.
+        var (action, spawnPoint) = (_returnFlowKey, _returnSpawnPointTag);
+        minigame.MinigameReturn += () => Return(action, spawnPoint);
+        _hasStarted = true;
         if (!Journey.Begin(minigame.FlowActionKey, minigame.Load, isByExit: false)) minigame.Load();
     }
 
-    private static void Return(string flowAction, Tag? entry)
+    private static void Return(string flowAction, Tag? spawnPoint)
     {
-        s_isPlayerBack = true;
-        if (!Journey.Begin(flowAction, entry)) LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = entry });
+        s_isReturning = true;
+        if (!Journey.Begin(flowAction, spawnPoint)) LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = spawnPoint });
     }
 }

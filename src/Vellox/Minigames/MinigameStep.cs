@@ -1,6 +1,9 @@
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>One with nothing to load is loaded at once. Others say in <see cref="IsLoaded"/> what they wait for.</summary>
+/// <summary>
+/// Base class for steps. A step without anything to load is loaded immediately. Other steps override <see cref="IsLoaded"/>, and call
+/// <see cref="CheckStepLoadStatus"/> whenever a part has been loaded.
+/// </summary>
 public abstract class MinigameStep : IMinigameStep, IDisposable
 {
     private bool _wasLoaded;
@@ -16,7 +19,7 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
     public virtual void Load() => CheckStepLoadStatus();
     public virtual void StartStep() => OnStarted();
     public virtual void EndStep() => OnEnded();
-    /// <summary>The last step hears of it twice.</summary>
+    /// <summary>Called twice for the last step of a minigame: when the step has ended, and when the minigame is unloaded.</summary>
     public virtual void Unload()
     {
         _wasLoaded = false;
@@ -30,7 +33,7 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
         GC.SuppressFinalize(this);
     }
 
-    /// <summary>Whenever something has come: the last thing makes it ready.</summary>
+    /// <summary>Raises <see cref="Loaded"/> once, as soon as everything is loaded.</summary>
     protected void CheckStepLoadStatus()
     {
         if (_wasLoaded || !IsLoaded) return;

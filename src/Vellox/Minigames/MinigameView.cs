@@ -5,27 +5,27 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>The screen of a minigame: a stage with a camera and music of its own.</summary>
+/// <summary>The view of a minigame, with its own camera and music.</summary>
 public sealed class MinigameView : View
 {
-    /// <summary>The parameter with what is to be called once the stage stands.</summary>
+    /// <summary>Key of the view parameter with an <see cref="Action"/> that is called when the view's scene has been loaded.</summary>
     public const string BeginKey = "Minigame.Begin";
 
     [Authored] private AudioClip? _music = null;
 
-    private Handle? _leftBehind;
+    private Handle? _keptHandle;
 
-    /// <summary>The stage goes, whatever comes in its place.</summary>
+    /// <summary>Raised when the view is removed, whatever replaces it.</summary>
     public event Action? Left;
 
     /// <summary>
-    /// Something that a step would take away with it, such as the friend. It stays until the next step has brought its own, or until nobody sees the
-    /// stage any more: so nobody vanishes before the child's eyes.
+    /// Keeps an object that a step would otherwise unload at its end, such as the character. It is released when the next step has loaded its own one,
+    /// or when the view is removed. Without this, the character would disappear for a moment between two steps.
     /// </summary>
-    public void LeaveBehind(Handle? thing)
+    public void LeaveBehind(Handle? handle)
     {
-        _leftBehind?.Release();
-        _leftBehind = thing;
+        _keptHandle?.Release();
+        _keptHandle = handle;
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Left);                                    // a step that ends here still leaves its friend behind
+        Guard.Raise(Left);                                  // may end a step, which then calls LeaveBehind for its character
         LeaveBehind(null);
         Stages.Stage.SetMainCameraActive(true);
     }

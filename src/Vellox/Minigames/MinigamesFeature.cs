@@ -10,12 +10,12 @@ namespace Kestry.Vellox.Minigames;
 
 public sealed class MinigamesFeature : Feature
 {
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (place is not AdventureStage stage) return;
-        services.Add<ICupcakeService>(CupcakeService.CreateService(stage.Name));
+        if (stage is not AdventureStage adventureStage) return;
+        services.Add<ICupcakeService>(CupcakeService.CreateService(adventureStage.Name));
         services.Add<IBubbleMakerService>(BubbleMakerService.CreateService());
-        if (stage.Object.InChildren<PosterSpawner>(inactive: true) is null) return;
+        if (adventureStage.Object.InChildren<PosterSpawner>(inactive: true) is null) return;
         services.Add<IPosterService>(PosterService.CreateService());
         CoreServices.Get<IActivitiesService>()?.AddActivity(nameof(PosterActivityManager), new PosterActivityManager());
     }

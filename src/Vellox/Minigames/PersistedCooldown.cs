@@ -3,22 +3,24 @@ using Kestry.Saving;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>The end of a rest, remembered beyond that of the program.</summary>
+/// <summary>Saves when a cooldown ends, so that it continues after a restart of the game.</summary>
 internal static class PersistedCooldown
 {
-    public static void Save(string key, DateTime moment)
+    public static void Save(string key, DateTime end)
     {
-        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, moment.ToString("o", CultureInfo.InvariantCulture));
+        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, end.ToString("o", CultureInfo.InvariantCulture));
     }
 
-    /// <summary>What is missing or cannot be read is over.</summary>
-    /// <param name="wholeRest">Seconds. The device's clock may have been wrong once: nobody waits longer than that from now.</param>
-    public static DateTime Load(string key, double wholeRest)
+    /// <summary>Returns the saved end of the cooldown. If it is missing or unreadable, the cooldown counts as over.</summary>
+    /// <param name="duration">
+    /// The longest time in seconds that the cooldown can still last. Corrects an end that was saved while the device's clock was wrong. 0 for no limit.
+    /// </param>
+    public static DateTime Load(string key, double duration)
     {
         if (SaveManager.IsInstanceNull) return default;
-        if (!DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var moment)) return Clock.UtcNow;
-        var latest = Clock.UtcNow.AddSeconds(wholeRest);
-        if (moment <= latest || wholeRest <= 0) return moment;
+        if (!DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var end)) return Clock.UtcNow;
+        var latest = Clock.UtcNow.AddSeconds(duration);
+        if (end <= latest || duration <= 0) return end;
         Save(key, latest);
         return latest;
     }

@@ -2,18 +2,19 @@ using Kestry.Timing;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>A gauge that runs empty while time passes, and tells when it is up. It waits while the game is paused.</summary>
+/// <summary>A gauge that empties while a timer runs. The timer is paused with the game.</summary>
 public sealed class TimerMeter : Component
 {
     private static readonly int s_fillRatioID = Material.PropertyId("_FillRatio");
 
     [Authored] private MeshRenderer? _fillRenderer = null;
-    /// <summary>How full it is at the end and at the start.</summary>
+    /// <summary>Fill ratios at the end and at the start.</summary>
     [Authored] private float _minFillRatio = 0, _maxFillRatio = 1;
 
     private AutoTimer? _autoTimer;
     private Material? _meterFillMaterial;
 
+    /// <summary>Raised when the time is up.</summary>
     public event Action<TimerMeter>? Completed;
 
     public float FillRatio => Maths.Lerp(_minFillRatio, _maxFillRatio, 1 - (_autoTimer?.CompletionRatio ?? 0));

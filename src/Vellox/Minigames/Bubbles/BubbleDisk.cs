@@ -3,17 +3,18 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>
-/// A bubble: grows, sways away from its machine, and bursts when a finger comes down near it or sweeps over it, wherever that began, or by itself after
-/// a while. What lies behind does not feel the finger.
+/// A bubble that grows and sways away from its machine. It bursts after a while, or as soon as a touch begins near it or moves across it, no matter
+/// where that touch began. Objects behind the bubble don't receive the touch.
 /// </summary>
 public sealed class BubbleDisk : Component, ITouchable
 {
     private const string BubbleLayer = "Default";
-    private const float SecondsOfDrops = 1;
-    private const float Radius = 0.5f;                      // metres of its picture, at its usual size
-    private const float Reach = 0.06f;                      // of the screen's height: small fingers are quick, and miss
+    /// <summary>Seconds until the particles of a burst bubble are destroyed.</summary>
+    private const float DropsDuration = 1;
+    private const float Radius = 0.5f;                      // radius of an unscaled bubble, in metres
+    private const float TouchMargin = 0.06f;                // extra radius for touches, as a ratio of the screen height: small children often miss
 
-    /// <summary>Fly on when it has burst.</summary>
+    /// <summary>Particles that are played when the bubble bursts. They outlive it.</summary>
     [Authored] private ParticleSystem? _drops = null;
 
     private BubbleMakerControls? _controls;
@@ -22,7 +23,7 @@ public sealed class BubbleDisk : Component, ITouchable
     private float _lifeTime, _expiry, _targetScale = 1, _sineCurrent, _sineOffset;
     private bool _hasBurst;
 
-    /// <summary>By itself.</summary>
+    /// <summary>Raised when the bubble bursts without being touched.</summary>
     public event Action? Expired;
     public event Action? Tapped;
 
@@ -36,19 +37,19 @@ public sealed class BubbleDisk : Component, ITouchable
     protected override void OnEnabled()
     {
         Touchable.RegisterTouchComponent(TouchPriority.High);
-        TouchManager.Instance.OnTouchBegan += FeelFinger;
-        TouchManager.Instance.OnTouchMoved += FeelFinger;
+        TouchManager.Instance.OnTouchBegan += PopIfTouched;
+        TouchManager.Instance.OnTouchMoved += PopIfTouched;
     }
 
     protected override void OnDisabled()
     {
         Touchable.UnregisterTouchComponent();
         if (TouchManager.IsInstanceNull) return;
-        TouchManager.Instance.OnTouchBegan -= FeelFinger;
-        TouchManager.Instance.OnTouchMoved -= FeelFinger;
+        TouchManager.Instance.OnTouchBegan -= PopIfTouched;
+        TouchManager.Instance.OnTouchMoved -= PopIfTouched;
     }
 
-    // ---- It flies ----
+    // ---- Movement ----
 
     public void DefineLaunchParameters(BubbleMakerControls controls, Vector3 normalizedDirection, float targetScale)
     {
@@ -63,10 +64,10 @@ public sealed class BubbleDisk : Component, ITouchable
         if (_controls is not { } controls) return;
         float delta = Clock.Delta;
         _sineCurrent = (_sineCurrent + delta * MathF.Tau / controls.SinePeriod) % MathF.Tau;
-        float way = Vector3.Distance(_originPosition, _linearPosition) / controls.BubbleBounds;
-        if (way < 1) _linearPosition += _normalizedDirection * controls.BubbleSpeed * (controls.ApproachBubbleBounds ? 1 - way : 1) * delta;
-        float swing = Maths.Lerp(controls.SineAmplitudeInitial, controls.SineAmplitudeTarget, _lifeTime / controls.SineAmplitudeTime);
-        Transform.Position = _linearPosition + new Vector3(_normalizedDirection.Y, -_normalizedDirection.X, 0) * MathF.Sin(_sineCurrent + _sineOffset) * swing;
+        float progress = Vector3.Distance(_originPosition, _linearPosition) / controls.BubbleBounds;
+        if (progress < 1) _linearPosition += _normalizedDirection * controls.BubbleSpeed * (controls.ApproachBubbleBounds ? 1 - progress : 1) * delta;
+        float amplitude = Maths.Lerp(controls.SineAmplitudeInitial, controls.SineAmplitudeTarget, _lifeTime / controls.SineAmplitudeTime);
+        Transform.Position = _linearPosition + new Vector3(_normalizedDirection.Y, -_normalizedDirection.X, 0) * MathF.Sin(_sineCurrent + _sineOffset) * amplitude;
         Transform.LocalScale = new(Maths.Lerp(controls.BubbleInitialScale, _targetScale, _lifeTime / controls.BubbleScaleTime));
         FaceCamera();
         if ((_lifeTime += delta) >= _expiry) PopBubble(false);
@@ -77,9 +78,9 @@ public sealed class BubbleDisk : Component, ITouchable
         if (Camera.Main is { } camera) Transform.LookAt(camera.Transform.Position);
     }
 
-    // ---- It bursts ----
+    // ---- Bursting ----
 
-    /// <summary>With the next update.</summary>
+    /// <summary>Makes the bubble burst in its next update.</summary>
     public void TriggerExpiry() => _expiry = 0;
 
     public void PopBubble(bool wasTapped)
@@ -92,7 +93,7 @@ public sealed class BubbleDisk : Component, ITouchable
         {
             _drops.Transform.SetParent(Transform.Parent);
             _drops.Play();
-            Objects.Destroy(_drops.Object, SecondsOfDrops);
+            Objects.Destroy(_drops.Object, DropsDuration);
         }
         Objects.Destroy(Object);
     }
@@ -101,14 +102,14 @@ public sealed class BubbleDisk : Component, ITouchable
     public void OnTouchMoved(TouchEvent touch) { }
     public void OnTouchEnded(TouchEvent touch) { }
 
-    /// <summary>A quick one jumps from frame to frame: its whole way counts.</summary>
-    private void FeelFinger(TouchEvent touch)
+    /// <summary>Tests the whole path that the touch has moved since the last frame, so that a quick swipe misses no bubble.</summary>
+    private void PopIfTouched(TouchEvent touch)
     {
-        if (Camera.Main is not { } camera || camera.WorldToScreen(Transform.Position) is not { Z: > 0 } middle) return;
+        if (Camera.Main is not { } camera || camera.WorldToScreen(Transform.Position) is not { Z: > 0 } center) return;
         var edge = camera.WorldToScreen(Transform.Position + camera.Transform.Up * (Radius * Transform.LocalScale.Y));
-        var way = touch.Phase == TouchPhase.Moved ? touch.DeltaPosition : Vector2.Zero;
-        var toFinger = touch.Position - middle.XY();
-        float back = Math.Clamp(Vector2.Dot(toFinger, way) / Math.Max(way.LengthSquared(), 1), 0, 1);
-        if ((toFinger - way * back).Length() <= edge.Y - middle.Y + Reach * Display.Main.RenderingSize.Y) PopBubble(true);
+        var path = touch.Phase == TouchPhase.Moved ? touch.DeltaPosition : Vector2.Zero;
+        var toTouch = touch.Position - center.XY();
+        float ratio = Math.Clamp(Vector2.Dot(toTouch, path) / Math.Max(path.LengthSquared(), 1), 0, 1);
+        if ((toTouch - path * ratio).Length() <= edge.Y - center.Y + TouchMargin * Display.Main.RenderingSize.Y) PopBubble(true);
     }
 }

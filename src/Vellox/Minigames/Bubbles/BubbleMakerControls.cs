@@ -1,11 +1,13 @@
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>How a machine's bubbles fly. Lengths are metres, times seconds, angles degrees.</summary>
+/// <summary>Settings for the bubbles of a machine. Lengths are in metres, times in seconds and angles in degrees.</summary>
 public sealed class BubbleMakerControls : Component
 {
     [Authored] private float _bubbleMaxScale = 1, _bubbleMinScale = 0.4f, _bubbleInitialScale = 0.1f, _bubbleScaleTime = 1;
     [Authored] private float _bubbleSpawnRate = 0.3f, _bubbleExpiry = 3.5f, _bubbleSpeed = 1;
-    /// <summary>So far from where it came from it stays, and on the way there it becomes slower.</summary>
+    /// <summary>
+    /// Maximum distance from the launch position. If <see cref="_approachBubbleBounds"/> is true, a bubble slows down on the way there.
+    /// </summary>
     [Authored] private float _bubbleBounds = 3;
     [Authored] private bool _approachBubbleBounds = true;
     [Authored] private float _launchAngle = 45, _launchRange = 60, _launchZoneHeight = 0.5f, _launchZoneWidth = 2;

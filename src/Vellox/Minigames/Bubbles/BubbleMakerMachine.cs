@@ -20,23 +20,25 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>
-/// Blows bubbles for whoever comes to see it. Each few that are popped drop shimmer. Afterwards it sleeps for a while, and hiccups when it is touched.
+/// Blows bubbles when the player character steps in front of it. Every few popped bubbles drop shimmer. Afterwards the machine sleeps for a while,
+/// and only hiccups when it is touched.
 /// </summary>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
+    /// <summary>Seconds until the machine can be started again after the player has left early.</summary>
     public const string SFXKey = "BubbleMachine";
-    private const float SecondsToReopen = 3;
+    private const float CancelledCooldown = 3;
 
     [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
-    /// <summary>One bubble.</summary>
+    /// <summary>Template of a bubble.</summary>
     [Authored] private SceneObject? _bubbleDisk = null;
-    /// <summary>The bubbles hang below it, and come from a line through it.</summary>
+    /// <summary>Parent of the bubbles. They are launched from random points on a horizontal line through it.</summary>
     [Authored] private Transform? _bubbleCollection = null;
-    /// <summary>As high as this they come.</summary>
+    /// <summary>Its height is the lowest launch height of the bubbles.</summary>
     [Authored] private Transform? _bubbleSpinner = null;
-    /// <summary>All that can be touched.</summary>
+    /// <summary>The touchable part of the machine.</summary>
     [Authored] private TouchableProp? _toy = null;
-    /// <summary>Seen while nobody can play with it.</summary>
+    /// <summary>Visible while the machine can't be started.</summary>
     [Authored] private SceneObject? _sleep = null;
     [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
@@ -44,46 +46,48 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private int _bubblePopSFXLimit = 0;
     [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
-    /// <summary>The only button that lies in the picture meanwhile.</summary>
+    /// <summary>Template of the quit button, the only button on the screen while the activity runs.</summary>
     [Authored] private AssetReference? _quitHandlerReference = null;
 
     private IBubbleMakerService? _bubbleService;
     private BubbleMakerControls _controls = null!;
-    private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!, _bubbleSpawningTimer = null!, _restTimer = null!;
+    private AutoTimer _activityTimer = null!, _bubbleBarkTimer = null!, _bubbleSpawningTimer = null!, _cooldownTimer = null!;
     private VirtualCamera? _previousVirtualCamera;
     private Handle<SceneObject>? _quitHandler;
     private double _startTime;
     private int _bubblesUntilShimmer, _tokensCollected;
-    private bool _wasPlayed, _hasEndedItself, _isOpen;
-    private bool _isTouchAnswered;                           // by a bubble, or by the machine itself
+    private bool _wasPlayed, _isOwnMissionEnd, _isOpen;
+    private bool _isTouchHandled;                           // by a bubble or by the machine
 
-    /// <summary>Also when it was cancelled.</summary>
+    /// <summary>Also raised when the activity is cancelled.</summary>
     public event Action? ActivityCompleted;
 
-    /// <summary>Before it wakes.</summary>
+    /// <summary>Has to be set before the machine wakes. The end of its cooldown is saved under this ID.</summary>
     public int BubbleMakerID { get; set; }
     public bool IsActive { get; set; }
     public bool IsEnabled => _bubbleService is { IsEnabled: true };
     public bool IsVisible { get; private set; } = true;
     public CharacterSelector? CharacterSelectorReference => CharacterSelector.Current;
 
-    /// <summary>Whoever touches it is led to the spot before it.</summary>
+    /// <summary>
+    /// Where the player character walks when the machine is touched: the spot in front of it. Null while the machine can't be started.
+    /// </summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
     public void BeginApproach() => _machineHotspot!.RecheckCharacters();
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
-    private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
+    private bool IsOtherMissionActive => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
         _controls = Get<BubbleMakerControls>() ?? Object.Add<BubbleMakerControls>();
         _activityTimer = NewTimer(_ => EndActivity(wasCancelled: false));
-        _bubbleBarkTimer = NewTimer(_ => Say(_bubbleBarkVoiceover));
+        _bubbleBarkTimer = NewTimer(_ => PlayVoiceover(_bubbleBarkVoiceover));
         _bubbleSpawningTimer = NewTimer(_ => LaunchBubbles());
-        _restTimer = NewTimer(_ => OpenOrClose());
-        // However the machine is turned, its picture looks where all others of the place do: that is where the houses have their faces.
+        _cooldownTimer = NewTimer(_ => UpdateHotspot());
+        // Keep the camera's direction the same as everywhere in the stage, however the machine is rotated: the houses have their fronts on that side.
         if (_virtualCamera != null) _virtualCamera.Transform.Euler = _virtualCamera.Transform.Euler.WithY(0);
         if (_toy != null) _toy.TouchBegan += Hiccup;
         Activities?.AddActivity($"{nameof(BubbleMakerMachine)}{BubbleMakerID}", this);
@@ -97,7 +101,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         return timer;
     }
 
-    /// <summary>Once the place has one.</summary>
+    /// <summary>Does nothing until the stage has registered its <see cref="IBubbleMakerService"/>.</summary>
     public void SetupWithService()
     {
         if (_bubbleService is not null || CoreServices.Get<IBubbleMakerService>() is not { } service) return;
@@ -105,18 +109,20 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
     }
 
-    /// <summary>It may have been out of view for long.</summary>
+    /// <summary>
+    /// Also called when the machine is loaded again. The cooldown may have ended in the meantime, so its end is read from the save data.
+    /// </summary>
     protected override void OnEnabled()
     {
-        _hasEndedItself = false;
+        _isOwnMissionEnd = false;
         if (Activities is { } activities)
         {
             activities.MissionStarted += Close;
             activities.MissionEnded += OnMissionEnded;
             activities.MissionCancelled += CancelActivity;
         }
-        if (_bubbleService is { SaveManagerAvailable: true } service) Rest((float)(service.LoadReactivationTime(BubbleMakerID) - Clock.UtcNow).TotalSeconds);
-        else OpenOrClose();
+        if (_bubbleService is { SaveManagerAvailable: true } service) StartCooldown((float)(service.LoadReactivationTime(BubbleMakerID) - Clock.UtcNow).TotalSeconds);
+        else UpdateHotspot();
     }
 
     protected override void OnDisabled()
@@ -134,7 +140,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         activities.MissionCancelled -= CancelActivity;
     }
 
-    // ---- Open and closed ----
+    // ---- Availability ----
 
     public void EnableActivity() => SetEnabled(true);
     public void DisableActivity() => SetEnabled(false);
@@ -150,31 +156,31 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     {
         if (IsActive) return;
         _bubbleService?.IsEnabled = isEnabled;
-        if (isEnabled) _restTimer.Stop();
+        if (isEnabled) _cooldownTimer.Stop();
         else StopDemoBubbling();
-        OpenOrClose();
+        UpdateHotspot();
     }
 
-    /// <summary>Who was busy with something else meanwhile need not wait.</summary>
+    /// <summary>Cancels the cooldown when another mission has ended, because the player was busy with it in the meantime.</summary>
     private void OnMissionEnded()
     {
-        if (_hasEndedItself) _hasEndedItself = false;
-        else _restTimer.Stop();
-        OpenOrClose();
+        if (_isOwnMissionEnd) _isOwnMissionEnd = false;
+        else _cooldownTimer.Stop();
+        UpdateHotspot();
     }
 
-    private void Rest(float seconds)
+    private void StartCooldown(float seconds)
     {
-        _restTimer.Stop();
-        _restTimer.Duration = seconds;
-        if (seconds > 0) _restTimer.Start();
-        OpenOrClose();
+        _cooldownTimer.Stop();
+        _cooldownTimer.Duration = seconds;
+        if (seconds > 0) _cooldownTimer.Start();
+        UpdateHotspot();
     }
 
-    private void OpenOrClose() => Open(IsEnabled && IsVisible && !IsActive && !_restTimer.IsStarted && !IsAnotherRunning);
-    private void Close() => Open(false);
+    private void UpdateHotspot() => SetOpen(IsEnabled && IsVisible && !IsActive && !_cooldownTimer.IsStarted && !IsOtherMissionActive);
+    private void Close() => SetOpen(false);
 
-    private void Open(bool isOpen)
+    private void SetOpen(bool isOpen)
     {
         if (_machineHotspot == null) return;
         _isOpen = isOpen;
@@ -183,7 +189,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _sleep?.SetActive(!isOpen && !IsActive);
     }
 
-    // ---- Bubbles for somebody ----
+    // ---- Activity ----
 
     public void StartActivity()
     {
@@ -191,19 +197,19 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         (_wasPlayed, _tokensCollected, _startTime) = (false, 0, Clock.Time);
         IsActive = true;
         Activities?.StartMission(this);
-        if (!IsActive) return;                              // somebody has called it off at once
+        if (!IsActive) return;                              // cancelled by a handler of MissionStarted
         StartDemoBubbling();
         CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: false);
-        ShowThroughOwnCamera();
+        SwitchToOwnCamera();
         CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_CHARACTER_INTERACTIONS);
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
-        HideControls();
-        ShowWayOut();
-        HearFingers(true);
-        OpenOrClose();
+        HideButtons();
+        ShowQuitButton();
+        SetTouchSubscription(true);
+        UpdateHotspot();
         Start(_bubbleBarkTimer, service.ActivityLength / 2);
         Start(_activityTimer, service.ActivityLength);
-        Say(_bubbleStartVoiceover);
+        PlayVoiceover(_bubbleStartVoiceover);
     }
 
     private static void Start(AutoTimer timer, float seconds)
@@ -212,12 +218,12 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         timer.Start();
     }
 
-    private static void Say(VoiceoverResource? line)
+    private static void PlayVoiceover(VoiceoverResource? voiceover)
     {
-        if (line != null) VoiceoverManager.Instance.Play(line);
+        if (voiceover != null) VoiceoverManager.Instance.Play(voiceover);
     }
 
-    private void ShowThroughOwnCamera()
+    private void SwitchToOwnCamera()
     {
         if (_virtualCamera == null || CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return;
         _previousVirtualCamera = cameras.GetActiveVirtualCamera();
@@ -225,7 +231,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         cameras.SwitchTo(_virtualCamera);
     }
 
-    private void ShowAsBefore()
+    private void SwitchToPreviousCamera()
     {
         if (_previousVirtualCamera == null) return;
         CoreServices.Get<ICameraService>()?.SwitchTo(_previousVirtualCamera);
@@ -233,26 +239,28 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _virtualCamera!.Object.SetActive(false);
     }
 
-    /// <summary>A wild tap must not lead away. The meter counts what the bubbles hold.</summary>
-    private static void HideControls()
+    /// <summary>
+    /// Hides all buttons, so that a tap that misses a bubble does not open another view. The shimmer meter stays, since bubbles contain shimmer.
+    /// </summary>
+    private static void HideButtons()
     {
-        if (CoreServices.Get<IUIService>() is { } controls) controls.HideAllExcept([.. controls.GetAllRegisteredElements().Where(static control => control.ID == ShimmerMeter.ElementID)]);
+        if (CoreServices.Get<IUIService>() is { } ui) ui.HideAllExcept([.. ui.GetAllRegisteredElements().Where(static element => element.ID == ShimmerMeter.ElementID)]);
     }
 
-    private void ShowWayOut()
+    private void ShowQuitButton()
     {
         _quitHandler = _quitHandlerReference?.Instantiate(Transform);
-        _quitHandler?.Completed += made =>
+        _quitHandler?.Completed += created =>
         {
-            if (made.Result?.Get<QuitHandler>() is not { } way) return;
-            way.Pause += _ => PauseActivity();
-            way.Resume += _ => ResumeActivity();
-            way.Quit += _ => CancelActivity();
-            way.Show();
+            if (created.Result?.Get<QuitHandler>() is not { } quitHandler) return;
+            quitHandler.Pause += _ => PauseActivity();
+            quitHandler.Resume += _ => ResumeActivity();
+            quitHandler.Quit += _ => CancelActivity();
+            quitHandler.Show();
         };
     }
 
-    /// <summary>The child wants to go on, or the place is being left.</summary>
+    /// <summary>Called when the player wants to leave, or is leaving the stage.</summary>
     public void CancelActivity()
     {
         if (IsActive) EndActivity(wasCancelled: true);
@@ -260,28 +268,28 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private void EndActivity(bool wasCancelled)
     {
-        HearFingers(false);
+        SetTouchSubscription(false);
         _activityTimer.Stop();
         _bubbleBarkTimer.Stop();
-        _hasEndedItself = true;
+        _isOwnMissionEnd = true;
         IsActive = false;
         Activities?.EndMission(this);
         StopDemoBubbling();
         CoreServices.Get<IAudioService>()?.StopLoopingSFX(SFXKey, fadeOut: false);
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
-        ShowAsBefore();
+        SwitchToPreviousCamera();
         _quitHandler?.Release();
         _quitHandler = null;
         CoreServices.Get<IUIService>()?.ShowAll();
-        if (wasCancelled) Rest(SecondsToReopen);
+        if (wasCancelled) StartCooldown(CancelledCooldown);
         else
         {
-            if (_wasPlayed) Say(_bubbleEndVoiceover);
-            float rest = _bubbleService!.ActivityCooldown + _bubbleService.ActivityLength;
-            _bubbleService.SaveReactivationTime(BubbleMakerID, Clock.UtcNow.AddSeconds(rest));
-            Rest(rest);
+            if (_wasPlayed) PlayVoiceover(_bubbleEndVoiceover);
+            float cooldown = _bubbleService!.ActivityCooldown + _bubbleService.ActivityLength;
+            _bubbleService.SaveReactivationTime(BubbleMakerID, Clock.UtcNow.AddSeconds(cooldown));
+            StartCooldown(cooldown);
         }
-        LetFly(true);
+        SetBubblesEnabled(true);
         foreach (var bubble in Bubbles) bubble.TriggerExpiry();
         InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
             wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
@@ -290,21 +298,21 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     public void PauseActivity()
     {
-        HearFingers(false);
-        LetFly(false);
+        SetTouchSubscription(false);
+        SetBubblesEnabled(false);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer]) timer.Pause();
     }
 
     public void ResumeActivity()
     {
-        HearFingers(IsActive);
-        LetFly(true);
+        SetTouchSubscription(IsActive);
+        SetBubblesEnabled(true);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
-        // The map, from which the child comes back, is about to show all controls again.
+        // If the player returns from the map, the map shows the whole UI again after this call.
         DelayCall.ByOneFrame(() =>
         {
-            if (IsActive) HideControls();
+            if (IsActive) HideButtons();
         });
     }
 
@@ -312,13 +320,15 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private BubbleDisk[] Bubbles => _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
 
-    /// <summary>Or have them stand still in the air, and feel no finger: it belongs to what lies over them.</summary>
-    private void LetFly(bool isOn)
+    /// <summary>If false, the bubbles stop in the air and ignore touches, which are then meant for the view in front of them.</summary>
+    private void SetBubblesEnabled(bool isEnabled)
     {
-        foreach (var bubble in Bubbles) bubble.Enabled = isOn;
+        foreach (var bubble in Bubbles) bubble.Enabled = isEnabled;
     }
 
-    /// <summary>Just to look at: nobody is held, and nothing ends by itself.</summary>
+    /// <summary>
+    /// Starts to blow bubbles. Without <see cref="StartActivity"/> this is only a demo: the controls are not locked, and it does not end by itself.
+    /// </summary>
     public void StartDemoBubbling()
     {
         Start(_bubbleSpawningTimer, _controls.BubbleSpawnRate);
@@ -337,41 +347,41 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // Whoever has touched neither a bubble nor the machine hears it hiccup all the same.
+    // A touch that has hit neither a bubble nor the machine makes the machine hiccup, too.
 
-    private void HearFingers(bool isOn)
+    private void SetTouchSubscription(bool isSubscribed)
     {
         if (TouchManager.IsInstanceNull) return;
-        TouchManager.Instance.OnTouchBegan -= OnFingerCame;
-        TouchManager.Instance.OnTouchEnded -= OnFingerWent;
-        if (!isOn) return;
-        TouchManager.Instance.OnTouchBegan += OnFingerCame;
-        TouchManager.Instance.OnTouchEnded += OnFingerWent;
+        TouchManager.Instance.OnTouchBegan -= OnTouchBegan;
+        TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
+        if (!isSubscribed) return;
+        TouchManager.Instance.OnTouchBegan += OnTouchBegan;
+        TouchManager.Instance.OnTouchEnded += OnTouchEnded;
     }
 
-    private void OnFingerCame(TouchEvent touch) => _isTouchAnswered = false;
+    private void OnTouchBegan(TouchEvent touch) => _isTouchHandled = false;
 
-    private void OnFingerWent(TouchEvent touch)
+    private void OnTouchEnded(TouchEvent touch)
     {
-        if (_isTouchAnswered || _toy == null) return;
+        if (_isTouchHandled || _toy == null) return;
         _toy.OnTouchBegan(default);
         _toy.OnTouchEnded(default);
     }
 
-    /// <summary>One bubble comes out, just for fun.</summary>
+    /// <summary>Releases a single bubble, which contains no shimmer.</summary>
     private void Hiccup(Prop toy)
     {
-        _isTouchAnswered = true;
+        _isTouchHandled = true;
         if (!IsActive && LaunchBubble() is { } bubble) bubble.Tapped += PlayPop;
     }
 
     private BubbleDisk? LaunchBubble()
     {
         if (_bubbleDisk == null || _bubbleCollection == null || _bubbleSpinner == null) return null;
-        var middle = _bubbleCollection.Position;
-        var ahead = middle - Transform.Position;
-        var place = (middle + new Vector3(-ahead.Z, 0, ahead.X).Normalized() * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth)).WithY(_bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight);
-        var bubble = Objects.Copy(_bubbleDisk, place, Quaternion.Identity, _bubbleCollection).Need<BubbleDisk>();
+        var center = _bubbleCollection.Position;
+        var forward = center - Transform.Position;
+        var position = (center + new Vector3(-forward.Z, 0, forward.X).Normalized() * ((Dice.Value - 0.5f) * _controls.LaunchZoneWidth)).WithY(_bubbleSpinner.Position.Y + Dice.Value * _controls.LaunchZoneHeight);
+        var bubble = Objects.Copy(_bubbleDisk, position, Quaternion.Identity, _bubbleCollection).Need<BubbleDisk>();
         var (sin, cos) = MathF.SinCos((_controls.LaunchAngle + (Dice.Value - 0.5f) * _controls.LaunchRange) * Maths.ToRadians);
         bubble.DefineLaunchParameters(_controls, new(-cos, sin, 0), Dice.Range(_controls.BubbleMinScale, _controls.BubbleMaxScale));
         return bubble;
@@ -382,7 +392,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     private void OnBubbleTap(Transform bubble)
     {
         PlayPop();
-        _wasPlayed = _isTouchAnswered = true;
+        _wasPlayed = _isTouchHandled = true;
         if (--_bubblesUntilShimmer > 0 || _bubbleService is not { SaveManagerAvailable: true } service) return;
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
         _tokensCollected += service.ShimmerPerBubble;

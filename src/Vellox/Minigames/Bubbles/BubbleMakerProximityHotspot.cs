@@ -4,80 +4,86 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>The spot before a bubble machine: whoever steps on it starts the machine, and looks at it.</summary>
-/// <remarks>Its inner volume has to be empty, or whoever walks away would be caught once more.</remarks>
+/// <summary>The spot in front of a bubble machine. A player character who steps on it starts the machine, and turns to face it.</summary>
+/// <remarks>
+/// Its start volume has to be empty. Otherwise <see cref="Hotspot.Entered"/> would be raised again when the character walks away.
+/// </remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
-    private const float SmallestStep = 0.05f;
+    /// <summary>Metres.</summary>
+    private const float MinStep = 0.05f;
 
     [Authored] private Animator? _animator = null;
-    /// <summary>Of the animator: how fast it turns.</summary>
+    /// <summary>Name of the animator parameter for the machine's rotation speed, from 0 to 1.</summary>
     [Authored] private string _animationParameter = "";
     [Authored] private BubbleMakerMachine? _bubbleMaker = null;
-    /// <summary>Marks the spot while it is open.</summary>
+    /// <summary>Template of the marker that is visible while the machine can be started.</summary>
     [Authored] private SceneObject? _hotspot = null;
     [Authored] private bool _monitorHotspot = true;
-    /// <summary>Of the whole speed, in a second.</summary>
+    /// <summary>Change of the rotation speed per second. The full speed is 1.</summary>
     [Authored] private float _spinAcceleration = 0.3f, _spinDeceleration = 0.15f;
 
     private SceneObject? _hotspotObject;
     private float _spinSpeed;
     private bool _spinning;
-    private Vector3? _stoodAt;                              // inside, when it opened
+    private Vector3? _positionOnEnable;                     // of a character who was already inside
 
-    protected override void OnStart() => PrepareMark();
+    protected override void OnStart() => GetMarker();
 
     public void PlayAnimation() => _spinning = true;
     public void StopAnimation() => _spinning = false;
 
     protected override void Update()
     {
-        if (_stoodAt is not null) Await();
+        if (_positionOnEnable is not null) StartAfterStep();
         if (!_spinning && _spinSpeed == 0) return;
         _spinSpeed = Math.Clamp(_spinSpeed + (_spinning ? _spinAcceleration : -_spinDeceleration) * Clock.Delta, 0, 1);
         if (_animator != null) _animator.SetFloat(_animationParameter, _spinSpeed);
     }
 
-    // ---- Open and closed ----
+    // ---- Availability ----
 
-    public void EnableHotspot() => Open(true);
-    public void DisableHotspot() => Open(false);
+    public void EnableHotspot() => SetOpen(true);
+    public void DisableHotspot() => SetOpen(false);
 
-    private void Open(bool isOpen)
+    private void SetOpen(bool isOpen)
     {
-        PrepareMark()?.SetActive(isOpen);
+        GetMarker()?.SetActive(isOpen);
         _monitorHotspot = isOpen;
-        _stoodAt = isOpen ? FriendInside?.Position : null;
+        _positionOnEnable = isOpen ? CharacterInside?.Position : null;
     }
 
-    private SceneObject? PrepareMark() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
+    private SceneObject? GetMarker() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
 
-    // ---- Somebody comes ----
+    // ---- Detection ----
 
-    private Transform? FriendInside =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && EnterVolume.Refresh(Transform.Position, friend.Transform, Vector3.Zero, 0) ? friend.Transform : null;
+    private Transform? CharacterInside =>
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
 
-    /// <summary>Who has stood there all the time need not leave and come back: a step is enough that does not lead away.</summary>
-    private void Await()
+    /// <summary>
+    /// Starts the machine for a character who was already inside when the hotspot was enabled. She need not leave and come back: a step that ends
+    /// inside is enough.
+    /// </summary>
+    private void StartAfterStep()
     {
-        if (FriendInside is not { } friend) _stoodAt = null;
-        else if (Vector3.Distance(friend.Position, _stoodAt!.Value) > SmallestStep && CharacterUtilities.ActiveNavigator is not { Agent.HasPath: true }) OnEntered();
+        if (CharacterInside is not { } character) _positionOnEnable = null;
+        else if (Vector3.Distance(character.Position, _positionOnEnable!.Value) > MinStep && CharacterUtilities.ActiveNavigator is not { Agent.HasPath: true }) OnEntered();
     }
 
-    /// <summary>Who is sent there may be there already.</summary>
+    /// <summary>Starts the machine if the character is already inside. Call this when she is sent here.</summary>
     public void RecheckCharacters()
     {
-        if (FriendInside is not null) OnEntered();
+        if (CharacterInside is not null) OnEntered();
     }
 
     protected override void OnEntered()
     {
         base.OnEntered();
         if (!_monitorHotspot || !IsActiveAndEnabled) return;
-        if (CharacterUtilities.ActiveCharacter is { SceneObject: { } friend } character && character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
+        if (CharacterUtilities.ActiveCharacter is { SceneObject: { } sceneObject } character && character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
         {
             navigator.SetPosition((_hotspotObject?.Transform ?? Transform).Position);
-            friend.Transform.LookAlong(-Transform.Forward);
+            sceneObject.Transform.LookAlong(-Transform.Forward);
         }
         if (_bubbleMaker != null) _bubbleMaker.StartActivity();
     }

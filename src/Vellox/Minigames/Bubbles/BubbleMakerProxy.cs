@@ -3,10 +3,10 @@ using Kestry.Proxies.GameObjects;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>Stands for a bubble machine, and tells it which one it is: each rests for itself.</summary>
+/// <summary>Proxy of a bubble machine. Assigns the machine its ID when it is loaded.</summary>
 public sealed class BubbleMakerProxy : GameObjectProxy<ObjectProxyData>
 {
-    /// <summary>No other machine has it.</summary>
+    /// <summary>Has to be unique, since each machine has its own cooldown.</summary>
     [Authored] private int _bubbleMakerID = 0;
 
     protected override void OnInstanceCreated(object instance)

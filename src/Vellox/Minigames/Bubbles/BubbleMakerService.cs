@@ -11,14 +11,14 @@ public sealed class BubbleMakerTags(string value) : Tag(value)
     public static readonly BubbleMakerTags BubbleMachine = new("BubbleMachine");
 }
 
-/// <summary>What the bubble machines of a place share.</summary>
+/// <summary>Configuration and save data of the bubble machines in a stage.</summary>
 public interface IBubbleMakerService : IActivityService
 {
-    /// <summary>Seconds of rest, beside those that the bubbles have taken.</summary>
+    /// <summary>Seconds. After an activity, the cooldown lasts this long plus <see cref="ActivityLength"/>.</summary>
     float ActivityCooldown { get; }
     float ActivityLength { get; }
     int BubblesPerShimmerDrop { get; }
-    /// <summary>Off, the machines are put away, also those that are still to come.</summary>
+    /// <summary>If false, no machine in the stage can be started. This includes machines that are loaded later.</summary>
     bool IsEnabled { get; set; }
     bool SaveManagerAvailable { get; }
     int ShimmerPerBubble { get; }

@@ -4,15 +4,16 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>Carries the trail of a friend, and knows how long it lasts. What hangs below it is seen with it.</summary>
+/// <summary>Shows the trail effect of a character for a limited time. The effect has to be a child of this object.</summary>
 public sealed class CharacterTrailController : Component
 {
     private AutoTimer? _durationTimer;
 
-    /// <summary>Seconds; none while nothing is seen.</summary>
+    /// <summary>Seconds until the trail is hidden, or 0 if it is hidden already.</summary>
     public float TimeRemaining => _durationTimer is { IsStarted: true } running ? running.TimeRemaining : 0;
 
-    /// <summary>From the next time when it is shown.</summary>
+    /// <summary>Applies to the next call of <see cref="ShowTrail"/>.</summary>
+    /// <param name="duration">Seconds.</param>
     public void SetDuration(float duration)
     {
         if (_durationTimer is null)
@@ -31,7 +32,7 @@ public sealed class CharacterTrailController : Component
 
     public void HideTrail()
     {
-        _durationTimer?.Stop();                             // or it would end the trail of the next friend
+        _durationTimer?.Stop();                             // otherwise it would end the trail of the next player character
         Object.SetActive(false);
     }
 

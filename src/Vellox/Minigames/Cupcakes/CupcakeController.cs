@@ -6,19 +6,19 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>A cupcake that hovers over the ground until a friend runs into it.</summary>
+/// <summary>A cupcake that hovers over the ground until the player character runs into it.</summary>
 public sealed class CupcakeController : Component
 {
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
     [Authored] private Renderer? _itemHalo = null, _cupcake = null;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] private float _haloRotationSpeed = 0, _cupcakeRotationSpeed = 0;
-    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    /// <summary>Height in metres, and seconds for one movement up and down.</summary>
     [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
 
     [Authored] private AudioClip? _eatenSFX = null;
-    /// <summary>When it has come.</summary>
+    /// <summary>Played when a new cupcake appears.</summary>
     [Authored] private VoiceoverResource? _offeredVO = null;
 
     private Tween? _hover;
@@ -26,10 +26,10 @@ public sealed class CupcakeController : Component
     private bool _isActive, _enableWithoutParticles;
 
     public event Action? OnItemPickedUp;
-    /// <summary>After it was picked up: nothing is seen of it any more.</summary>
+    /// <summary>Raised after the pickup animation, when the cupcake is invisible.</summary>
     public event Action? Vanished;
 
-    /// <summary>It lay there before.</summary>
+    /// <summary>Set this for a cupcake from the save data. It then appears without particles and voiceover.</summary>
     public bool EnableWithoutParticles { set => _enableWithoutParticles = value; }
 
     protected override void OnWake()
@@ -57,7 +57,7 @@ public sealed class CupcakeController : Component
         _cupcake?.Transform.Rotate(Vector3.UnitY, _cupcakeRotationSpeed * Clock.Delta);
     }
 
-    /// <summary>It can be eaten, or not any more.</summary>
+    /// <summary>Sets whether the cupcake can be eaten.</summary>
     public void MakeActivate(bool active)
     {
         _isActive = active;
@@ -76,7 +76,7 @@ public sealed class CupcakeController : Component
         Guard.Raise(OnItemPickedUp);
     }
 
-    /// <summary>The light flares up and closes like a curtain, and the cake is gone.</summary>
+    /// <summary>The halo flares up and closes like a curtain, and the cupcake disappears.</summary>
     private void PlayCollectAnimation()
     {
         _collect = new();

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>All kinds, in the order in which they come.</summary>
+/// <summary>All kinds of cupcakes, in the order in which they appear.</summary>
 public sealed class CupcakeAssetData : SettingsAsset
 {
     [Authored] private List<CupcakeData> _cupcakeDatas = [];
@@ -13,7 +13,7 @@ public sealed class CupcakeAssetData : SettingsAsset
 
 public sealed class CupcakeData : SettingsAsset
 {
-    /// <summary>The name of its file, unless it says another.</summary>
+    /// <summary>If empty, the name of the file is the ID.</summary>
     [Authored] private string _id = "";
     [Authored] private AssetReference? _cupcakePrefab = null, _iconTextureReference = null, _trailPrefab = null;
 

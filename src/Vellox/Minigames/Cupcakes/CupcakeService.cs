@@ -11,20 +11,20 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
 /// <summary>
-/// Lays out one cupcake after the other, of each kind in turn. One that nobody has eaten lies there again on the next visit. The trail of the last
-/// one goes with the child from friend to friend.
+/// Places cupcakes in the stage, one at a time and each kind in turn. A cupcake that was not eaten is there again on the next visit. When the
+/// player switches characters, the trail of the last cupcake moves to the new character.
 /// </summary>
 public sealed class CupcakeService : ICupcakeService, IDisposable
 {
     private const string AssetData = "Cupcakes/Kinds";
     private const string LastUsedKey = "CupcakeLastUsed", StageKey = "CupcakeSavedStage", TypeKey = "CupcakeSavedType", PositionKey = "CupcakeSavedPosition";
     /// <summary>Metres.</summary>
-    private const float Ahead = 2, Least = 1.2f, Size = 0.7f;
+    private const float PlacementDistance = 2, MinDistance = 1.2f, CupcakeSize = 0.7f;
 
     private readonly CupcakeConfiguration _configuration;
     private readonly string _currentStageName;
     private readonly Handle<CupcakeAssetData> _assetData;
-    private readonly NavMeshPositionProvider _reachable = new(Vector3.Zero);
+    private readonly NavMeshPositionProvider _positionProvider = new(Vector3.Zero);
     private readonly ICharactersService? _characters = CoreServices.Get<ICharactersService>();
     private Handle<SceneObject>? _cupcake, _eatenCupcake, _trail;
     private int _index = -1;
@@ -41,7 +41,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     {
         ArgumentNullException.ThrowIfNull(configuration);
         (_configuration, _currentStageName) = (configuration, stageName);
-        _assetData = Content.Load<CupcakeAssetData>(AssetData).WhenLoaded(_ => LayRememberedOne());
+        _assetData = Content.Load<CupcakeAssetData>(AssetData).WhenLoaded(_ => RestoreCupcake());
         if (_characters is null) return;
         _characters.CharacterActivated += OnCharacterActivated;
         _characters.CharacterDeactivated += OnCharacterDeactivated;
@@ -66,12 +66,12 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     /// <summary>Seconds.</summary>
     public float TrailDuration => _configuration.TrailDuration;
 
-    // ---- Which one ----
+    // ---- Kinds ----
 
     private IReadOnlyList<CupcakeData> Kinds => _assetData.Result?.CupcakeDatas ?? [];
     private static SaveManager? Saved => SaveManagerAvailable ? SaveManager.Instance : null;
 
-    /// <summary>Of the kind that came last.</summary>
+    /// <summary>Index of the kind that was created last. If there was none, a random kind.</summary>
     private int Index
     {
         get
@@ -87,80 +87,86 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         }
     }
 
-    /// <summary>-1 when none was, or it is gone.</summary>
+    /// <summary>Returns -1 if no cupcake was created yet, or if its kind no longer exists.</summary>
     private int LoadLastUsed() => Saved?.Load(LastUsedKey, "") is { } last ? Kinds.ToList().FindIndex(kind => kind.ID == last) : -1;
 
     public AssetReference? GetNextCupcakeIconReference() => Kinds.Count == 0 ? null : Kinds[(Index + 1) % Kinds.Count].IconTextureReference;
 
-    // ---- It is laid out ----
+    // ---- Placement ----
 
     public void CreateCupcake()
     {
         if (Kinds.Count == 0) return;
         Index = (Index + 1) % Kinds.Count;
-        Create(Index, isRemembered: false);
+        Create(Index, isRestored: false);
     }
 
-    /// <summary>It is of the kind that came last. That one's number may be another one's by now, and counts only where its name is not known.</summary>
-    private void LayRememberedOne()
+    /// <summary>
+    /// Recreates the cupcake that was not eaten, which is always of the kind that was created last. That kind is saved by its ID. The saved index may
+    /// belong to another kind by now, so it is only used if the ID is unknown.
+    /// </summary>
+    private void RestoreCupcake()
     {
         if (Saved is not { } saved || saved.Load(StageKey, "") != _currentStageName) return;
         int last = LoadLastUsed();
-        Create(last < 0 ? saved.Load(TypeKey, Index) : last, isRemembered: true);
+        Create(last < 0 ? saved.Load(TypeKey, Index) : last, isRestored: true);
     }
 
-    private void Create(int kind, bool isRemembered)
+    private void Create(int kind, bool isRestored)
     {
         if (kind < 0 || kind >= Kinds.Count || Kinds[kind].CupcakePrefab is not { KeyIsValid: true } template) return;
         RemoveCupcake();
-        _cupcake = template.Instantiate().WhenLoaded<CupcakeController>(cupcake => Lay(cupcake, kind, isRemembered));
+        _cupcake = template.Instantiate().WhenLoaded<CupcakeController>(cupcake => PlaceCupcake(cupcake, kind, isRestored));
     }
 
-    private void Lay(CupcakeController cupcake, int kind, bool isRemembered)
+    private void PlaceCupcake(CupcakeController cupcake, int kind, bool isRestored)
     {
-        cupcake.EnableWithoutParticles = isRemembered;
-        cupcake.Transform.Position = isRemembered ? LoadPosition() : PlaceBeforeFriend(cupcake.Transform);
-        cupcake.OnItemPickedUp += () => Eat(cupcake, kind);
+        cupcake.EnableWithoutParticles = isRestored;
+        cupcake.Transform.Position = isRestored ? LoadPosition() : FindPositionInFront(cupcake.Transform);
+        cupcake.OnItemPickedUp += () => OnEaten(cupcake, kind);
         cupcake.Object.SetActive(true);
-        if (!isRemembered) Remember(kind, cupcake.Transform.Position);
+        if (!isRestored) SaveCupcake(kind, cupcake.Transform.Position);
     }
 
-    /// <summary>Where she sees it, and has a step to go: not beyond a fence, nor behind a stack of crates.</summary>
-    private Vector3 PlaceBeforeFriend(Transform cupcake)
+    /// <summary>
+    /// Finds a reachable and visible position in front of the player character, if possible a step away from her: not beyond a fence, and not behind a
+    /// stack of crates.
+    /// </summary>
+    private Vector3 FindPositionInFront(Transform cupcake)
     {
-        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return cupcake.Position;
-        foreach (float least in (ReadOnlySpan<float>)[Least, 0])
-            foreach (float turn in Maths.AllAround)
-                if (Find(turn) is var place && Vector3.Distance(place, friend.Position) >= least && IsSeen(place)) return place;
+        if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return cupcake.Position;
+        foreach (float minDistance in (ReadOnlySpan<float>)[MinDistance, 0])
+            foreach (float angle in Maths.AllAround)
+                if (Find(angle) is var position && Vector3.Distance(position, transform.Position) >= minDistance && IsVisible(position)) return position;
         return Find(0);
 
-        bool IsSeen(Vector3 place) =>
-            new Box(place + new Vector3(0, Size / 2, 0), new(Size)) is var cake && VisibilityChecks.IsInView(cake) && !VisibilityChecks.IsOccluded(cake, cupcake);
+        bool IsVisible(Vector3 position) =>
+            new Box(position + new Vector3(0, CupcakeSize / 2, 0), new(CupcakeSize)) is var bounds && VisibilityChecks.IsInView(bounds) && !VisibilityChecks.IsOccluded(bounds, cupcake);
 
-        Vector3 Find(float turn)
+        Vector3 Find(float angle)
         {
-            var place = friend.Position + Vector3.Transform(friend.Forward, Maths.Rotation(turn, Vector3.UnitY)) * Ahead;
-            _reachable.Process(ref place, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
-            return place;
+            var position = transform.Position + Vector3.Transform(transform.Forward, Maths.Rotation(angle, Vector3.UnitY)) * PlacementDistance;
+            _positionProvider.Process(ref position, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
+            return position;
         }
     }
 
-    private void Remember(int kind, Vector3 place)
+    private void SaveCupcake(int kind, Vector3 position)
     {
         if (Saved is not { } saved) return;
         saved.Save(StageKey, _currentStageName);
         saved.Save(TypeKey, kind);
-        saved.Save(PositionKey, string.Create(CultureInfo.InvariantCulture, $"{place.X},{place.Y},{place.Z}"));
+        saved.Save(PositionKey, string.Create(CultureInfo.InvariantCulture, $"{position.X},{position.Y},{position.Z}"));
         saved.Save();
     }
 
-    /// <summary>What cannot be read means where one arrives.</summary>
+    /// <summary>Returns the saved position. If it can't be read, returns the entrance of the stage.</summary>
     private static Vector3 LoadPosition()
     {
         var parts = (Saved?.Load(PositionKey, "") ?? "").Split(',');
         if (parts.Length > 2 && Read(parts[0], out var x) && Read(parts[1], out var y) && Read(parts[2], out var z)) return new(x, y, z);
-        var entry = (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Probes.FirstOrDefault()?.Transform.Position ?? Vector3.Zero;
-        return Navigation.Nearest(entry, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? ground.Point : entry;
+        var entrance = (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Probes.FirstOrDefault()?.Transform.Position ?? Vector3.Zero;
+        return Navigation.Nearest(entrance, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? ground.Point : entrance;
 
         static bool Read(string text, out float number) => float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
     }
@@ -171,9 +177,9 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         _cupcake = null;
     }
 
-    // ---- It is eaten ----
+    // ---- Eating ----
 
-    private void Eat(CupcakeController cupcake, int kind)
+    private void OnEaten(CupcakeController cupcake, int kind)
     {
         _eatenCupcake?.Release();
         (_eatenCupcake, _cupcake) = (_cupcake, null);
@@ -183,18 +189,19 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             foreach (var key in (string[])[StageKey, TypeKey, PositionKey]) saved.Remove(key);
             saved.Save();
         }
-        if (TrailOf(_characters?.ActiveCharacter) is not { } carrier || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
+        if (TrailOf(_characters?.ActiveCharacter) is not { } trailController || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
-        Show(carrier, TrailDuration);
-        _trail = template.Instantiate().WhenLoaded(trail => Hang(trail, TrailOf(_characters?.ActiveCharacter)));    // friends may change until then
+        ShowTrail(trailController, TrailDuration);
+        // The player may switch characters before the trail is loaded.
+        _trail = template.Instantiate().WhenLoaded(trail => AttachTrail(trail, TrailOf(_characters?.ActiveCharacter)));
     }
 
     private static CharacterTrailController? TrailOf(ICharacter? character) => character?.GetCachedComponent<CharacterTrailController>();
 
-    private static void Show(CharacterTrailController carrier, float seconds)
+    private static void ShowTrail(CharacterTrailController trailController, float seconds)
     {
-        carrier.SetDuration(seconds);
-        carrier.ShowTrail();
+        trailController.SetDuration(seconds);
+        trailController.ShowTrail();
     }
 
     public void RemoveTrail()
@@ -205,18 +212,18 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
 
     private void OnCharacterDeactivated(ICharactersService service, ICharacter character)
     {
-        if (_trail is null || TrailOf(character) is not { } carrier) return;
-        _cachedTimeRemaining = carrier.TimeRemaining;
-        carrier.HideTrail();
+        if (_trail is null || TrailOf(character) is not { } trailController) return;
+        _cachedTimeRemaining = trailController.TimeRemaining;
+        trailController.HideTrail();
     }
 
     private void OnCharacterActivated(ICharactersService service, ICharacter character)
     {
-        if (_trail is null || _cachedTimeRemaining <= 0 || TrailOf(character) is not { } carrier) return;
-        Hang(_trail.Result, carrier);
-        Show(carrier, _cachedTimeRemaining);
+        if (_trail is null || _cachedTimeRemaining <= 0 || TrailOf(character) is not { } trailController) return;
+        AttachTrail(_trail.Result, trailController);
+        ShowTrail(trailController, _cachedTimeRemaining);
         _cachedTimeRemaining = 0;
     }
 
-    private static void Hang(SceneObject? trail, CharacterTrailController? carrier) => trail?.Transform.SetParent(carrier?.Transform, keepWorld: false);
+    private static void AttachTrail(SceneObject? trail, CharacterTrailController? trailController) => trail?.Transform.SetParent(trailController?.Transform, keepWorld: false);
 }

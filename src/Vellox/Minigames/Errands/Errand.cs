@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>Can also be completed by somebody who was never asked.</summary>
+/// <summary>A small task. Can also be completed without having been activated.</summary>
 [Known]
 public class Errand : IErrand
 {
@@ -42,7 +42,7 @@ public class Errand : IErrand
     {
         IsCompleted = true;
         Guard.Raise(Completed, this);
-        if (IsCompleted) Deactivate();                       // or somebody who heard of it has begun it anew
+        if (IsCompleted) Deactivate();                       // false if a handler of Completed has activated the errand again
     }
 
     protected virtual void OnDeactivated() => Guard.Raise(Deactivated, this);

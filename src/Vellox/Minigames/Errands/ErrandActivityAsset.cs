@@ -9,8 +9,7 @@ public sealed class ErrandsExamplesTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// An example of what errands are good for: some of them appear on spots that are drawn anew each time, with decoys among them, and all go when those
-/// that count are done.
+/// An example activity with errands. It places errands and decoys at random spots, and removes all of them when the errands are completed.
 /// </summary>
 public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 {
@@ -25,13 +24,13 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 
     public ErrandActivityAsset() => _errandSet.Completed += OnErrandsCompleted;
 
-    /// <summary>What is still there of the last time goes first.</summary>
+    /// <summary>Removes the errands of the last round before it places new ones.</summary>
     public void Activate()
     {
         Dispose();
         _candidateTag.GetElements(_candidates);
-        Place(_errandSet, _errandPrefabReference, _errandCount);
-        Place(_decoySet, _decoyPrefabReference, _decoyCount);
+        Spawn(_errandSet, _errandPrefabReference, _errandCount);
+        Spawn(_decoySet, _decoyPrefabReference, _decoyCount);
     }
 
     public void Dispose()
@@ -47,58 +46,58 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
         _handles.Clear();
     }
 
-    /// <summary>They appear together, once the last one has come. What finds no spot is left out.</summary>
-    private void Place(ErrandSet set, AssetReference? prefab, int count)
+    /// <summary>Loads the errands of a set, and activates them together when the last one is loaded. Errands without a free spot are left out.</summary>
+    private void Spawn(ErrandSet set, AssetReference? prefab, int count)
     {
         if (prefab is not { KeyIsValid: true }) return;
-        int coming = count;
+        int pending = count;
         for (int i = 0; i < count; i++)
         {
             var handle = prefab.Instantiate();
             _handles.Add(handle);
-            handle.Completed += done =>
+            handle.Completed += loaded =>
             {
-                if (done.Error is { } error) Log.Exception(error);
-                else Put(done.Result!, set);
-                if (--coming == 0 && set.Count > 0) set.Activate();
+                if (loaded.Error is { } error) Log.Exception(error);
+                else AssignSpot(loaded.Result!, set);
+                if (--pending == 0 && set.Count > 0) set.Activate();
             };
         }
     }
 
-    private void Put(SceneObject made, ErrandSet set)
+    private void AssignSpot(SceneObject instance, ErrandSet set)
     {
         var free = _candidates.FindAll(static candidate => candidate != null && candidate.Errand is null);
-        if (made.Get<IErrand>() is not { } errand || RemoveRandom(free) is not { } spot)
+        if (instance.Get<IErrand>() is not { } errand || RemoveRandom(free) is not { } spot)
         {
-            Log.Warning($"there is no spot for \"{made.Name}\", or it is no errand; it is left out");
-            made.SetActive(false);
+            Log.Warning($"\"{instance.Name}\" was left out: no free ErrandCandidate, or the template has no errand component");
+            instance.SetActive(false);
             return;
         }
         spot.Errand = errand;
-        made.Transform.SetParent(spot.Transform, keepWorld: false);
+        instance.Transform.SetParent(spot.Transform, keepWorld: false);
         set.Add(errand);
     }
 
-    /// <summary>None of an empty list.</summary>
+    /// <summary>Returns null if the list is empty.</summary>
     public static T? RemoveRandom<T>(IList<T> elements) where T : class
     {
         ArgumentNullException.ThrowIfNull(elements);
         if (elements.Count == 0) return null;
         int index = Dice.Range(0, elements.Count);
-        var drawn = elements[index];
+        var element = elements[index];
         elements.RemoveAt(index);
-        return drawn;
+        return element;
     }
 
     private void OnErrandsCompleted(IErrand errands)
     {
-        Log.Info("Done!");
-        Dispose();                                           // first: whoever hears of it may begin anew
+        Log.Info("All errands of the activity are completed");
+        Dispose();                                           // has to run first, because a handler of the event may activate the errands again
         if (_completedEvent != null) _completedEvent.Invoke();
     }
 }
 
-/// <summary>A spot for an errand.</summary>
+/// <summary>A spot where an errand or a decoy can be placed.</summary>
 public sealed class ErrandCandidate : Component
 {
     [Authored] private Tag _tag = ErrandsExamplesTags.ExampleErrandCandidates;
@@ -109,7 +108,7 @@ public sealed class ErrandCandidate : Component
     protected override void OnDisabled() => _tag.Remove(this);
 }
 
-/// <summary>Looks like an errand, and does not count.</summary>
+/// <summary>Looks like an errand, but does not have to be completed.</summary>
 public sealed class ErrandDecoy : ErrandBehaviour;
 
 public sealed class ErrandEvent : ScriptableEvent<IErrand>;

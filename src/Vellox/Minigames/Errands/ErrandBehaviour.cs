@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>An errand whose object is there only while it is to be done.</summary>
+/// <summary>An errand whose object is only active while the errand is.</summary>
 public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErrand, new()
 {
     private readonly TErrand _errand = new();
@@ -15,7 +15,7 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
 
     public void Activate()
     {
-        Object.SetActive(true);                              // one that was never awake would not hear of it
+        Object.SetActive(true);                              // runs OnWake the first time, which subscribes to the errand
         _errand.Activate();
     }
 

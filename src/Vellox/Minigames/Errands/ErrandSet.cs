@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>Several errands that count as one.</summary>
+/// <summary>Several errands that are handled as a single one.</summary>
 public abstract class ErrandCollection : Errand
 {
     private readonly List<IErrand> _errands = [];
@@ -8,7 +8,7 @@ public abstract class ErrandCollection : Errand
     public IReadOnlyList<IErrand> Errands => _errands;
     public int Count => _errands.Count;
 
-    /// <summary>Each of them once.</summary>
+    /// <summary>Adds an errand, unless the collection already contains it.</summary>
     public void Add(IErrand errand)
     {
         ArgumentNullException.ThrowIfNull(errand);
@@ -25,7 +25,7 @@ public abstract class ErrandCollection : Errand
 
     protected abstract void OnErrandCompleted(IErrand errand);
 
-    // One that is completed may add or take away others, and be gone when all are asked for again.
+    // Both methods copy the list first, because a handler may add or remove errands during the loop.
 
     public static void Activate(IEnumerable<IErrand?> errands)
     {
@@ -41,7 +41,7 @@ public abstract class ErrandCollection : Errand
     }
 }
 
-/// <summary>Is completed when all that is in it is.</summary>
+/// <summary>Is completed as soon as all of its errands are.</summary>
 public sealed class ErrandSet : ErrandCollection
 {
     protected override void OnActivated()

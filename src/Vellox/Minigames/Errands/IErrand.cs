@@ -1,15 +1,15 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>Something small that a child is asked to do.</summary>
+/// <summary>A small task for the player.</summary>
 public interface IErrand
 {
     event Action<IErrand>? Activated;
     event Action<IErrand>? Completed;
     event Action<IErrand>? Deactivated;
     bool IsActive { get; }
-    /// <summary>Since it was last activated.</summary>
+    /// <summary>Whether the errand was completed since its last activation.</summary>
     bool IsCompleted { get; }
-    /// <summary>Is seen to its end before the errand counts as completed.</summary>
+    /// <summary>The payoff that has to end before the errand counts as completed. Null if there is none.</summary>
     IErrandPayoff? Payoff { get; }
     void Activate();
     void Complete();

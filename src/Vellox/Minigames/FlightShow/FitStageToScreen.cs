@@ -1,9 +1,9 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>On a camera before a stage: where the screen is too narrow for the stage it sees more, above and below, too.</summary>
+/// <summary>Widens the camera's field of view on narrow screens, so that the theatre stage stays visible over its whole width.</summary>
 public sealed class FitStageToScreen : Component
 {
-    /// <summary>What must be seen of the stage, and how far away it is. In metres.</summary>
+    /// <summary>Width of the theatre stage, and its distance from the camera. In metres.</summary>
     [Authored] private float _width = 1, _distance = 1;
 
     private Camera _camera = null!;

@@ -4,14 +4,14 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
 {
-    /// <summary>Figures in a show.</summary>
+    /// <summary>Number of figures in a show.</summary>
     public const int MoveCount = 3;
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>Flight speed in metres per second.</summary>
     [Authored] private float _speed = 0;
-    /// <summary>Seconds for each drawing.</summary>
+    /// <summary>Seconds that the player has to draw a figure.</summary>
     [Authored] private float _traceDuration = 0;
-    /// <summary>Seconds that the friend is applauded after the last figure.</summary>
+    /// <summary>Seconds of applause after the last figure.</summary>
     [Authored] private float _applauseDuration = 0;
     [Authored] private AudioClip? _applause = null;
     [Authored] private VoiceoverResource? _wellDone = null;
@@ -23,17 +23,17 @@ public sealed class FlightShowConfig : SettingsAsset
     public float TraceDuration => _traceDuration;
     public float ApplauseDuration => _applauseDuration;
     public AudioClip? Applause => _applause;
-    /// <summary>The narrator's last word.</summary>
+    /// <summary>The narrator's praise after the last figure.</summary>
     public VoiceoverResource? WellDone => _wellDone;
-    /// <summary>For a figure drawn without a slip.</summary>
+    /// <summary>Score of a figure that was drawn without a mistake.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
-    /// <summary>For one drawn to its end.</summary>
+    /// <summary>Score of a figure that was completed with mistakes.</summary>
     public float GreatScoreValue => _greatScoreValue;
-    /// <summary>For one that the clock has ended.</summary>
+    /// <summary>Score of a figure that was not completed in time.</summary>
     public float OopsScoreValue => _oopsScoreValue;
 
     public int GetMoveCount() => MoveCount;
 
-    /// <summary>Which of three things belongs to a score.</summary>
+    /// <summary>Returns the argument that belongs to a score.</summary>
     public T Choose<T>(float score, T amazing, T great, T oops) => score >= _amazingScoreValue ? amazing : score >= _greatScoreValue ? great : oops;
 }

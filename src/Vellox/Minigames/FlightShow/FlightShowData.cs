@@ -2,14 +2,14 @@ using Kestry.Commands;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>What the steps of a show hand on to each other: the figures still to be flown, and how well those before were drawn.</summary>
+/// <summary>Data that the steps of a show share: the remaining figures, and the scores of the drawn ones.</summary>
 public sealed class FlightShowData : IDisposable
 {
     private List<MoveDefinition> _definitions = [];
     private List<float> _traceScores = [];
     private readonly CommandInvoker _commandInvoker = new();
 
-    /// <summary>The one being drawn or flown comes first.</summary>
+    /// <summary>The remaining figures. The first one is being drawn or flown.</summary>
     public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;
     public IReadOnlyList<float> TraceScores => _traceScores;
 

@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The child chooses three figures, draws each of them, and sees it flown.</summary>
+/// <summary>The player chooses three figures, draws each of them, and watches the character fly it.</summary>
 public sealed class FlightShowMinigame : SelfManagedMinigame
 {
     private const string Audience = "Audience", Cheering = "Cheer";
@@ -29,7 +29,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         base.OnSceneLoaded();
     }
 
-    /// <summary>First the friend takes her bow, and nobody before the stage can sit still.</summary>
+    /// <summary>Ends the minigame after the applause. Meanwhile the character takes her bow, and nobody in the audience can sit still.</summary>
     protected override void OnLastStepEnded()
     {
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);
@@ -39,7 +39,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
     }
 }
 
-/// <summary>Lists each step once; drawing and watching come again for each figure.</summary>
+/// <summary>The asset lists each step once. The steps for drawing and watching are repeated for each figure.</summary>
 public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
 {
     [Authored] private FlightShowConfig? _config = null;

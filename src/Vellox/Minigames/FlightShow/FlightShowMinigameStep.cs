@@ -3,16 +3,16 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Part of a show, with a friend of its own and, for most of them, a button to leave. Whatever cannot be had ends the show by its usual way out:
-/// nobody must stay before an empty stage.
+/// Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps a quit button. If something can't be
+/// loaded, the show ends as if the player had quit, so that she is not left with an empty stage.
 /// </summary>
 public abstract class FlightShowMinigameStep : MinigameStep
 {
-    /// <summary>Degrees: friends face the way that the show runs.</summary>
+    /// <summary>Euler angles in degrees. The character faces the right side of the screen, which is the direction of the show.</summary>
     public static readonly Vector3 CHARACTER_ROTATION = new(0, 90, 0);
 
-    private readonly List<Handle> _held = [];
-    private Handle? _friend;
+    private readonly List<Handle> _handles = [];
+    private Handle? _characterHandle;
 
     protected QuitHandler? QuitHandler { get; private set; }
     protected SceneObject? Character { get; private set; }
@@ -22,7 +22,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
     public Vector3 CharacterStartPosition { get; set; }
     public AssetReference? QuitHandlerPrefabReference { get; set; }
 
-    // Set by the show.
+    // Set by FlightShowMinigame.
     public Action? ExitMinigame { get; set; }
     public FlightShowData? Data { get; set; }
     public FlightShowConfig? Config { get; set; }
@@ -42,66 +42,68 @@ public abstract class FlightShowMinigameStep : MinigameStep
     protected virtual void Release()
     {
         (ExitMinigame, Data, Config) = (null, null, null);
-        if (Character is not null && View is { } view && _friend is not null)
+        if (Character is not null && View is { } view && _characterHandle is not null)
         {
-            _held.Remove(_friend);
-            view.LeaveBehind(_friend);
+            _handles.Remove(_characterHandle);
+            view.LeaveBehind(_characterHandle);
         }
-        (QuitHandler, Character, CharacterAnimator, _friend) = (null, null, null, null);
-        foreach (var handle in _held) handle.Release();      // with what has yet to come
-        _held.Clear();
+        (QuitHandler, Character, CharacterAnimator, _characterHandle) = (null, null, null, null);
+        foreach (var handle in _handles) handle.Release();   // also cancels unfinished loading
+        _handles.Clear();
     }
 
     private MinigameView? View => RootTransform == null ? null : RootTransform.Get<MinigameView>();
 
-    // ---- What it needs ----
+    // ---- Loading ----
 
-    protected void LoadCharacter() => _friend = Place(CharacterPrefabReference, made =>
+    protected void LoadCharacter() => _characterHandle = Create(CharacterPrefabReference, instance =>
     {
         View?.LeaveBehind(null);
-        Character = made;
-        CharacterAnimator = made.InChildren<Animator>(inactive: true);
+        Character = instance;
+        CharacterAnimator = instance.InChildren<Animator>(inactive: true);
     }, CharacterStartPosition, Maths.FromEuler(CHARACTER_ROTATION));
 
-    protected void LoadQuitHandler() => Place(QuitHandlerPrefabReference, made =>
+    protected void LoadQuitHandler() => Create(QuitHandlerPrefabReference, instance =>
     {
-        QuitHandler = made.Need<QuitHandler>();
+        QuitHandler = instance.Need<QuitHandler>();
         QuitHandler.Quit += _ => Leave();
     });
 
-    /// <summary>Puts a copy below the show's root, at the origin unless told otherwise, and looks whether it was the last thing missing.</summary>
-    protected Handle? Place(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
+    /// <summary>
+    /// Instantiates a template below the root of the show, by default at the origin. The step counts as loaded when this was the last missing part.
+    /// </summary>
+    protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
-    /// <summary>The same, where it stands in the template.</summary>
-    protected void PlaceAsMade(AssetReference? template, Action<SceneObject> use) => WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
+    /// <summary>Like <see cref="Create"/>, but at the position that the template has.</summary>
+    protected void CreateAtTemplatePosition(AssetReference? template, Action<SceneObject> use) => WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
 
     protected Handle? WhenLoaded<T>(Handle<T>? handle, Action<T> use) where T : class
     {
         if (handle is null)
         {
-            if (RootTransform != null) GiveUp("something that it needs is not set");
+            if (RootTransform != null) Abort("a required asset reference is not set");
             return null;
         }
-        _held.Add(handle);
-        handle.Completed += done =>
+        _handles.Add(handle);
+        handle.Completed += loaded =>
         {
-            if (Guard.Run(() => use(done.Result ?? throw done.Error ?? new InvalidOperationException("nothing was loaded")))) CheckStepLoadStatus();
-            else GiveUp("something that it needs cannot be had");
+            if (Guard.Run(() => use(loaded.Result ?? throw loaded.Error ?? new InvalidOperationException("The asset could not be loaded.")))) CheckStepLoadStatus();
+            else Abort("a required asset could not be loaded");
         };
         return handle;
     }
 
-    protected void GiveUp(string why)
+    protected void Abort(string reason)
     {
-        Log.Error($"{GetType().Name}: {why}; the show ends");
+        Log.Error($"{GetType().Name}: {reason}; the show ends");
         Leave();
     }
 
     protected void Leave() => Guard.Raise(ExitMinigame);
 }
 
-// These say and show nothing yet, so no show lists them: nothing would ever end them.
+// The following steps are placeholders without content. Don't add them to a show: nothing would end them.
 
 public sealed class IntroStep : MinigameStep;
 

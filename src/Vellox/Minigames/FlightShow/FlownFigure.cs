@@ -1,13 +1,13 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>A figure as it lies in a gift: the friend flies along its line, once.</summary>
+/// <summary>Shows a figure that was found in a gift: the character flies along its spline, once.</summary>
 public sealed class FlownFigure : Component
 {
-    private const float LookAhead = 0.01f;                  // parts of the whole line
+    private const float LookAhead = 0.01f;                  // ratio of the whole spline
 
     [Authored] private MoveDefinition? _move = null;
     [Authored] private Transform? _friend = null;
-    /// <summary>Seconds until she begins, and from there to the end.</summary>
+    /// <summary>Seconds until the flight begins, and seconds from there to its end.</summary>
     [Authored] private float _delay = 0, _duration = 1;
 
     private float _time;
@@ -16,11 +16,11 @@ public sealed class FlownFigure : Component
 
     protected override void Update()
     {
-        if (_friend == null || _move?.MoveSplineDefinition.Spline is not { } line) return;
+        if (_friend == null || _move?.MoveSplineDefinition.Spline is not { } spline) return;
         _time += Clock.Delta;
-        float at = Math.Clamp((_time - _delay) / _duration, 0, 1 - LookAhead);
-        var (here, next) = (line.GetPoint(at), line.GetPoint(at + LookAhead));
-        _friend.LocalPosition = here.Position;
-        _friend.LocalRotation = Maths.Look(next.Position - here.Position, here.Normal);
+        float ratio = Math.Clamp((_time - _delay) / _duration, 0, 1 - LookAhead);
+        var (point, next) = (spline.GetPoint(ratio), spline.GetPoint(ratio + LookAhead));
+        _friend.LocalPosition = point.Position;
+        _friend.LocalRotation = Maths.Look(next.Position - point.Position, point.Normal);
     }
 }

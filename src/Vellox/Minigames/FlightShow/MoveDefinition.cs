@@ -3,21 +3,21 @@ using Kestry.Splines;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>A figure: how it is flown, which is also how it is drawn, and the ways there and back.</summary>
+/// <summary>A figure of the flight show, with the spline that the player draws and the character flies, and the splines before and after it.</summary>
 public sealed class MoveDefinition : SettingsAsset
 {
     public const string ICON_PREFIX = "Icon_";
     private const string DentPrefix = "Dent_";
 
-    /// <summary>Also the id of the item by which a child owns it.</summary>
+    /// <summary>Also the ID of the inventory item with which the player owns the figure.</summary>
     [Authored] private string _id = "";
     [Authored] private SplineDefinition _startSpline = new();
     [Authored] private SplineDefinition _moveSpline = new();
-    /// <summary>After one that is not the last.</summary>
+    /// <summary>Flown after the figure, unless it is the last one.</summary>
     [Authored] private SplineDefinition _backToStartSpline = new();
-    /// <summary>After the last one.</summary>
+    /// <summary>Flown after the last figure.</summary>
     [Authored] private SplineDefinition _toCenterSpline = new();
-    /// <summary>To be drawn over.</summary>
+    /// <summary>Image of the figure, which the player traces.</summary>
     [Authored] private AssetReference? _sprite = null;
 
     public string ID => _id;
@@ -26,9 +26,9 @@ public sealed class MoveDefinition : SettingsAsset
     public SplineDefinition BackToStartSplineDefinition => _backToStartSpline;
     public SplineDefinition ToCenterSplineDefinition => _toCenterSpline;
     public AssetReference? Sprite => _sprite;
-    /// <summary>Its picture in the atlas.</summary>
+    /// <summary>Name of the icon in the sprite atlas.</summary>
     public string IconSpriteID => ICON_PREFIX + _id;
-    /// <summary>There, too: its shape in the wood of the tray, before a child owns it.</summary>
+    /// <summary>Name of the atlas sprite with the shape of the figure in the wood of the tray. It is shown until the player owns the figure.</summary>
     public string DentSpriteID => DentPrefix + _id;
 }
 
@@ -42,20 +42,20 @@ public sealed class SplineDefinition
 [Known]
 public sealed class SplineAnimationData
 {
-    /// <summary>In the order in which they come.</summary>
+    /// <summary>Sorted by <see cref="SplineAnimation.Ratio"/>.</summary>
     [Authored] public List<SplineAnimation> SplineAnimations { get; private set; } = [];
 }
 
-/// <summary>Somewhere on the way the friend does something.</summary>
+/// <summary>An animation of the character at some point of the spline.</summary>
 [Known]
 public sealed class SplineAnimation
 {
-    /// <summary>Part of the whole way.</summary>
+    /// <summary>Start of the animation as a ratio of the whole spline.</summary>
     [Authored] public float Ratio { get; private set; }
     [Authored] public AnimatorParameter AnimationParameter { get; private set; } = new();
 }
 
-/// <summary>All figures that there are, in the order of the tray.</summary>
+/// <summary>All figures, in the order in which the tray shows them.</summary>
 public sealed class MoveCollection : SettingsAsset
 {
     [Authored] private MoveDefinition[] _moves = [];

@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>What a friend leaves behind in the air while flying a figure.</summary>
+/// <summary>The particles that the character leaves in the air while she flies a figure.</summary>
 public sealed class MoveEffect : Component
 {
-    /// <summary>Flies along.</summary>
+    /// <summary>Moves with the character.</summary>
     [Authored] private ParticleSystem? _underTransformVFX = null;
-    /// <summary>Stays where it is.</summary>
+    /// <summary>Stays at its position.</summary>
     [Authored] private ParticleSystem? _onScreenVFX = null;
 
     public void PlayEffect(Transform parent)

@@ -3,21 +3,23 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Puts the chosen figures into the slots, one after the other. What lies in a slot stays there; a figure may be chosen again.</summary>
+/// <summary>
+/// Puts the chosen figures into the slots, from the first to the last. They can't be removed again. A figure can be chosen several times.
+/// </summary>
 public sealed class MoveSelectionController : IUIElement, IDisposable
 {
     private readonly MoveDefinition?[] _moves;
     private MoveSelectionHandler? _handler;
     private Panel? _panel;
 
-    /// <summary>Once, with the last one.</summary>
+    /// <summary>Raised when the last slot has been filled.</summary>
     public event Action? SlotsFilled;
-    /// <summary>There is something to see.</summary>
+    /// <summary>Raised when the slots have been loaded and can be shown.</summary>
     public event Action? Loaded;
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
 
-    /// <param name="handlerPrefabReference">The slots, so many of them.</param>
+    /// <param name="handlerPrefabReference">A template with exactly <paramref name="count"/> slots.</param>
     public MoveSelectionController(int count, AssetReference? handlerPrefabReference, Transform? rootTransform)
     {
         _moves = new MoveDefinition?[count];
@@ -32,9 +34,9 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     public bool IsLoaded => _handler is not null;
     public bool IsFilled => _moves.Length > 0 && !_moves.Contains(null);
 
-    private void OnSlotsLoaded(Handle<SceneObject> done)
+    private void OnSlotsLoaded(Handle<SceneObject> handle)
     {
-        if (done.Result is not { } slots) return;
+        if (handle.Result is not { } slots) return;
         _panel = slots.InChildren<Panel>(inactive: true);
         _panel?.Hidden += OnHidden;
         _panel?.Shown += OnShown;
@@ -47,7 +49,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     public void Show() => _panel?.Show();
     public void Hide() => _panel?.Hide();
 
-    /// <summary>Into the first empty slot; without one, nothing happens.</summary>
+    /// <summary>Puts a figure into the first empty slot. Does nothing if all slots are filled.</summary>
     public void AddMove(MoveDefinition move)
     {
         ArgumentNullException.ThrowIfNull(move);

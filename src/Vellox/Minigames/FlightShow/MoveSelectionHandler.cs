@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The slots for the chosen figures. The next one to be filled glows.</summary>
+/// <summary>The slots for the chosen figures. The next slot to be filled glows.</summary>
 public sealed class MoveSelectionHandler : Component
 {
     [Authored] private List<MoveSlot> _slots = [];
@@ -21,7 +21,7 @@ public sealed class MoveSelectionHandler : Component
     }
 }
 
-/// <summary>Shows its number until a figure lies in it.</summary>
+/// <summary>A slot. Shows its number until it contains a figure.</summary>
 public sealed class MoveSlot : Component
 {
     [Authored] private KUIText? _number = null;

@@ -7,7 +7,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The child chooses the figures of the show, and says with the checkmark that it may begin.</summary>
+/// <summary>The player chooses the figures of the show, and starts it with the checkmark button.</summary>
 public sealed class MoveSelectionStep : FlightShowMinigameStep
 {
     private const string OwnedMoves = "Move";
@@ -16,11 +16,11 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private Panel? _checkmarkPanel;
     private UIButton? _checkmarkButton;
     private MovesTray? _movesTray;
-    private Narration? _trayNarration, _checkmarkNarration;  // she speaks of that once it is there
+    private Narration? _trayNarration, _checkmarkNarration;  // the second one is enabled when the checkmark is shown
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
-    // For longer shows, which nobody gives yet.
+    // For longer shows. Not used yet.
     public AssetReference? FourMovesPrefabReference { get; set; }
     public AssetReference? FiveMovesPrefabReference { get; set; }
     public AssetReference? MovesTrayPrefabReference { get; set; }
@@ -36,15 +36,15 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         selection.SlotsFilled += OnSelectionSlotsFilled;
         WhenLoaded(selection.Slots, _ =>
         {
-            if (!selection.IsLoaded) throw new InvalidOperationException("there is no place for the chosen figures");
+            if (!selection.IsLoaded) throw new InvalidOperationException("The slots for the chosen figures could not be loaded.");
         });
-        Place(CheckmarkPrefabReference, made =>
+        Create(CheckmarkPrefabReference, instance =>
         {
-            _checkmarkPanel = made.InChildren<Panel>(inactive: true);
-            _checkmarkButton = made.InChildren<UIButton>(inactive: true);
-            _checkmarkNarration = made.Need<Narration>();
+            _checkmarkPanel = instance.InChildren<Panel>(inactive: true);
+            _checkmarkButton = instance.InChildren<UIButton>(inactive: true);
+            _checkmarkNarration = instance.Need<Narration>();
         });
-        Place(MovesTrayPrefabReference, made => (_movesTray, _trayNarration) = (made.Need<MovesTray>(), made.Need<Narration>()));
+        Create(MovesTrayPrefabReference, instance => (_movesTray, _trayNarration) = (instance.Need<MovesTray>(), instance.Need<Narration>()));
         base.Load();
     }
 
@@ -54,7 +54,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         QuitHandler!.Show();
         _moveSelectionController!.Show();
         var owned = GetOwnedMoves();
-        _movesTray!.SetupTrayItems(owned, Choose, coming: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
+        _movesTray!.SetupTrayItems(owned, Choose, locked: MoveCollection == null ? [] : [.. MoveCollection.Moves.Except(owned)]);
         _movesTray.Show();
     }
 
@@ -64,21 +64,21 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         _moveSelectionController!.AddMove(move);
     }
 
-    /// <summary>From now on none of them is news.</summary>
+    /// <summary>Returns the figures that the player owns, and marks new ones as seen.</summary>
     private List<MoveDefinition> GetOwnedMoves()
     {
         var moves = MoveCollection == null ? [] : MoveCollection.Moves.ToList();
         if (CoreServices.Get<IInventoryService>() is not { } inventory) return moves;
         var owned = inventory.GetCollection(OwnedMoves);
-        if (owned.GetNewItems() is { Count: > 0 } news)
+        if (owned.GetNewItems() is { Count: > 0 } newItems)
         {
-            foreach (var item in news) item.IsNew = false;
+            foreach (var item in newItems) item.IsNew = false;
             ItemCollection.Save(owned);
         }
         return moves.FindAll(move => owned.Get(move.ID) is not null);
     }
 
-    // ---- It may begin ----
+    // ---- Start of the show ----
 
     private void OnSelectionSlotsFilled()
     {

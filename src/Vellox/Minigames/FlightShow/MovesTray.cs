@@ -7,13 +7,15 @@ using Kestry.Vellox.Utilities;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The figures that a child can choose from. While nobody touches anything, or something else, one of them beckons.</summary>
+/// <summary>
+/// The tray with the player's figures. A random figure pulses when the screen was not touched for a while, or when a touch has missed all buttons.
+/// </summary>
 public sealed class MovesTray : PanelElement
 {
     private const float INACTIVITY_DURATION = 5;
 
     [Authored] private List<MoveTrayItem> _items = [];
-    /// <summary>Its upper edge holds the items.</summary>
+    /// <summary>The wooden board. The items are attached to its upper edge.</summary>
     [Authored] private LayoutRect? _board = null;
     [Authored] private int _rowLength = 8;
 
@@ -23,26 +25,26 @@ public sealed class MovesTray : PanelElement
 
     public MovesTray() => ID = nameof(MovesTray);
 
-    /// <summary>Places without a figure show the shape of the one that comes there.</summary>
-    public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? coming = null)
+    /// <summary>Shows the player's figures, and in the items behind them the shapes of the figures that the player does not own yet.</summary>
+    public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? locked = null)
     {
         _offeredCount = Math.Min(definitions.Count, _items.Count);
         for (int i = 0; i < _items.Count; i++)
         {
             _items[i].SetMoveDefinition(i < _offeredCount ? definitions[i] : null);
-            _items[i].ShowComing(coming?.ElementAtOrDefault(i - _offeredCount));
+            _items[i].ShowComing(locked?.ElementAtOrDefault(i - _offeredCount));
             _items[i].Tapped += itemTapped;
         }
-        LeaveOutEmptyRows();
+        HideEmptyRows();
         _inactivityTimer?.Dispose();
         _inactivityTimer = new(INACTIVITY_DURATION);
-        _inactivityTimer.InactivityDetected += _ => Beckon();
+        _inactivityTimer.InactivityDetected += _ => PulseRandomItem();
         _inactivityTimer.StartInactivityDetection();
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
-    /// <summary>The stage is seen over a low tray: the next row comes with its first figure.</summary>
-    private void LeaveOutEmptyRows()
+    /// <summary>Hides the rows in which the player owns no figure, since a lower tray leaves more of the stage visible.</summary>
+    private void HideEmptyRows()
     {
         int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
         if (shown >= _items.Count) return;
@@ -68,10 +70,10 @@ public sealed class MovesTray : PanelElement
     private void OnTouchBegan(TouchEvent touch)
     {
         StopPulse();
-        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) Beckon();
+        if (TouchManager.Instance.FindFirst(touch.Position)?.Get<UIButton>() is null) PulseRandomItem();
     }
 
-    private void Beckon()
+    private void PulseRandomItem()
     {
         StopPulse();
         if (_offeredCount == 0) return;
@@ -86,12 +88,12 @@ public sealed class MovesTray : PanelElement
     }
 }
 
-/// <summary>One place of the tray.</summary>
+/// <summary>An item of the tray, with or without a figure.</summary>
 public sealed class MoveTrayItem : Component
 {
     [Authored] private UIButton? _button = null;
     [Authored] private KestrySprite? _icon = null;
-    /// <summary>Pressed into the wood.</summary>
+    /// <summary>The figure's shape, pressed into the wood.</summary>
     [Authored] private KestrySprite? _dent = null;
     [Authored] private MoveDefinition? _moveDefinition = null;
     [Authored] private PulseTransitionAsset? _pulseTransition = null;
@@ -108,7 +110,7 @@ public sealed class MoveTrayItem : Component
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
     }
 
-    /// <summary>Which figure will lie here one day.</summary>
+    /// <summary>Shows the shape of a figure that the player does not own yet, or none.</summary>
     public void ShowComing(MoveDefinition? definition)
     {
         if (_dent == null) return;
@@ -148,6 +150,6 @@ public sealed class MoveTrayItem : Component
     {
         if (_moveDefinition is { } chosen)
             TapDebounce.Once(this, () => Guard.Raise(Tapped, chosen));
-        else if (_dent is { } yetToCome && _shake is not { IsAlive: true }) _shake = yetToCome.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
+        else if (_dent is { } dent && _shake is not { IsAlive: true }) _shake = dent.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
     }
 }

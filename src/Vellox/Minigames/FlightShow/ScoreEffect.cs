@@ -4,14 +4,14 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Shows how many points a drawing has earned. The picture and the drawn line play along.</summary>
+/// <summary>Shows the score of a drawing. The timeline also animates the image of the figure and the drawn line.</summary>
 public sealed class ScoreEffect : Component
 {
     private const string LINE_RENDERER_TRACK_NAME = "LineRendererTrack", IMAGE_TRACK_NAME = "ImageTrack";
 
     [Authored] private KUIText? _scoreValueText = null;
     [Authored] private Director? _timeline = null;
-    /// <summary>From those who watch.</summary>
+    /// <summary>Sound of the audience.</summary>
     [Authored] private AudioClip? _cheer = null;
 
     public event Action<ScoreEffect>? Completed;
@@ -34,7 +34,7 @@ public sealed class ScoreEffect : Component
         CoreServices.Get<IAudioService>()?.PlaySFX(_cheer, isStageSFX: false);
         if (_timeline == null)
         {
-            Log.Error($"{Name} has nothing to play; the show goes on", this);
+            Log.Error($"{Name} has no timeline, so the score is not shown", this);
             Guard.Raise(Completed, this);
             return;
         }

@@ -5,7 +5,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The child draws a figure while a clock runs. Whoever does not finish in time sees it flown all the same.</summary>
+/// <summary>The player draws a figure before the time is up. If she does not finish it in time, the character flies it all the same.</summary>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;
@@ -28,39 +28,39 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     public override bool IsLoaded =>
         Character is not null && QuitHandler is not null && _stepTimerMeter is not null && _tracingHandler is not null && _splineImage is { OverrideSprite: not null };
 
-    // ---- It comes ----
+    // ---- Loading ----
 
     public override void Load()
     {
-        Place(ActivityTimerPrefabReference, made =>
+        Create(ActivityTimerPrefabReference, instance =>
         {
-            _stepTimerMeter = made.Need<TimerMeter>();
-            _timerMeterPanel = made.InChildren<Panel>(inactive: true);
+            _stepTimerMeter = instance.Need<TimerMeter>();
+            _timerMeterPanel = instance.InChildren<Panel>(inactive: true);
         });
-        Place(TraceSplinePrefabReference, OnSheetLoaded);
+        Create(TraceSplinePrefabReference, OnTracingCanvasLoaded);
         LoadCharacter();
         LoadQuitHandler();
         base.Load();
     }
 
-    private void OnSheetLoaded(SceneObject sheet)
+    private void OnTracingCanvasLoaded(SceneObject instance)
     {
-        _tracingHandler = sheet.Need<TracingHandler>();
-        _narration = sheet.Need<Narration>();
+        _tracingHandler = instance.Need<TracingHandler>();
+        _narration = instance.Need<Narration>();
         _tracingHandler.Advanced += _ => _narration!.ReportProgress();
-        _canvas = sheet.InChildren<Canvas>(inactive: true)!;
+        _canvas = instance.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
-        _lineRenderer = sheet.InChildren<LineRenderer>(inactive: true)!;
+        _lineRenderer = instance.InChildren<LineRenderer>(inactive: true)!;
         _tracingVisual = new(_lineRenderer);
-        WhenLoaded(Data!.MoveDefinitions[0].Sprite is { } picture ? Content.Load<Sprite>(picture) : null, sprite =>
+        WhenLoaded(Data!.MoveDefinitions[0].Sprite is { } reference ? Content.Load<Sprite>(reference) : null, sprite =>
         {
             _splineImage.OverrideSprite = sprite;
             _splineImage.SetNativeSize();
         });
     }
 
-    // ---- The child draws ----
+    // ---- Drawing ----
 
     public override void StartStep()
     {
@@ -73,7 +73,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _timerMeterPanel?.Show();
         _tracingHandler!.Completed += OnTraceCompleted;
         var points = Data!.MoveDefinitions[0].MoveSplineDefinition.Spline?.Rasterize(PointsToTrace);
-        if (points is null) GiveUp($"\"{Data.MoveDefinitions[0].ID}\" has no line to draw");
+        if (points is null) Abort($"the figure \"{Data.MoveDefinitions[0].ID}\" has no spline");
         else _tracingHandler.PrepareForTracing(points.Select(static point => point.Position), _tracingVisual!, _canvas!.Camera!);
     }
 
@@ -91,11 +91,11 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _narration!.Finish();
         float score = GetScore();
         Data!.AddTraceScore(score);
-        PlaceAsMade(GetScorePrefabReference(score), made => PlayScoreEffect(made.Need<ScoreEffect>(), score));
+        CreateAtTemplatePosition(GetScorePrefabReference(score), instance => PlayScoreEffect(instance.Need<ScoreEffect>(), score));
         _canvas!.Object.InChildren<Director>()?.Play();
     }
 
-    // ---- How well ----
+    // ---- Score ----
 
     public float GetScore() =>
         !_tracingHandler!.IsTracingCompleted ? Config!.OopsScoreValue : _tracingHandler.FailureCount == 0 ? Config!.AmazingScoreValue : Config!.GreatScoreValue;

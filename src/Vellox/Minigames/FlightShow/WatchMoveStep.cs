@@ -3,12 +3,15 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The friend flies the figure that was just drawn: there, along it, and back or, after the last one, to the middle of the stage.</summary>
+/// <summary>
+/// The character flies to the figure that was just drawn, along it, and back to the start. After the last figure, she flies to the middle of the
+/// stage instead.
+/// </summary>
 public sealed class WatchMoveStep : FlightShowMinigameStep
 {
-    private const float StillDistanceSquared = 1e-10f;
+    private const float MinMovementSquared = 1e-10f;
 
-    private readonly List<SplineDefinition> _splineDefinitions = [];           // still to be flown, the one under way first
+    private readonly List<SplineDefinition> _splineDefinitions = [];  // the remaining splines, beginning with the current one
     private readonly Queue<SplineAnimation> _currentSplineAnimations = [];
     private float _currentSplineLength, _currentRatio;
     private MoveEffect? _currentMoveEffect;
@@ -21,7 +24,7 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
 
     public override void Load()
     {
-        PlaceAsMade(GetScorePrefabReference(Data!.TraceScores.LastOrDefault()), made => _currentMoveEffect = made.Need<MoveEffect>());
+        CreateAtTemplatePosition(GetScorePrefabReference(Data!.TraceScores.LastOrDefault()), instance => _currentMoveEffect = instance.Need<MoveEffect>());
         LoadCharacter();
         base.Load();
     }
@@ -34,21 +37,23 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         base.StartStep();
         var move = Data!.MoveDefinitions[0];
         _splineDefinitions.AddRange([move.StartSplineDefinition, move.MoveSplineDefinition, Data.MoveDefinitions.Count == 1 ? move.ToCenterSplineDefinition : move.BackToStartSplineDefinition]);
-        _splineDefinitions.RemoveAll(static way => way.Spline == null || way.Spline.CalculateArcLength() <= 0);
+        _splineDefinitions.RemoveAll(static definition => definition.Spline == null || definition.Spline.CalculateArcLength() <= 0);
         if (_splineDefinitions.Count == 0)
         {
-            GiveUp($"\"{move.ID}\" has no way to fly");
+            Abort($"the figure \"{move.ID}\" has no spline with a length");
             return;
         }
         var (first, next) = (_splineDefinitions[0].Spline!.GetPoint(0), _splineDefinitions[0].Spline!.GetPoint(0.01f));
         Character!.Transform.Position = first.Position with { Z = Character.Transform.Position.Z };
         Character.Transform.Rotation = Maths.Look(next.Position - first.Position, first.Normal);
-        TakeUpFirstSpline();
+        StartFirstSpline();
         UpdateRunner.UpdateCallback += OnUpdate;
     }
 
-    /// <summary>Only the figure itself leaves something in the air, not the ways there and back.</summary>
-    private void TakeUpFirstSpline()
+    /// <summary>
+    /// Starts the first one of the remaining splines. The particle effect only runs during the figure itself, not on the way there and back.
+    /// </summary>
+    private void StartFirstSpline()
     {
         _currentSplineLength = _splineDefinitions[0].Spline!.CalculateArcLength();
         _currentSplineAnimations.Clear();
@@ -57,11 +62,11 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         else _currentMoveEffect!.StopEffect();
     }
 
-    // ---- In the air ----
+    // ---- Flight ----
 
     private void OnUpdate()
     {
-        if (Character == null) GiveUp("the friend has left in the middle of the flight");
+        if (Character == null) Abort("the character was destroyed during the flight");
         else if (Clock.Delta > 0) MoveCharacterOnSplines(Clock.Delta);
     }
 
@@ -69,12 +74,12 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     {
         _currentRatio += Config!.Speed * seconds / _currentSplineLength;
         TryTriggerSplineAnimation();
-        if (_currentRatio >= 1 && _splineDefinitions.Count > 1) BeginNextSpline();
+        if (_currentRatio >= 1 && _splineDefinitions.Count > 1) StartNextSpline();
         SetCharacterOnSpline();
         if (_currentRatio >= 1 && _splineDefinitions.Count == 1) EndStep();
     }
 
-    /// <summary>At most one a frame: an animator that is told two things at once does only the last.</summary>
+    /// <summary>Sets at most one trigger per frame. If several triggers are set in a frame, the animator only follows the last one.</summary>
     private void TryTriggerSplineAnimation()
     {
         if (!_currentSplineAnimations.TryPeek(out var next) || _currentRatio < next.Ratio) return;
@@ -82,29 +87,29 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         _currentSplineAnimations.Dequeue();
     }
 
-    /// <summary>What was flown beyond the end counts for the next one.</summary>
-    private void BeginNextSpline()
+    /// <summary>Adds the distance that was flown beyond the end of the last spline to the next one.</summary>
+    private void StartNextSpline()
     {
-        float beyond = (_currentRatio - 1) * _currentSplineLength;
+        float excess = (_currentRatio - 1) * _currentSplineLength;
         _splineDefinitions.RemoveAt(0);
-        TakeUpFirstSpline();
-        _currentRatio = beyond / _currentSplineLength;
+        StartFirstSpline();
+        _currentRatio = excess / _currentSplineLength;
         TryTriggerSplineAnimation();
     }
 
     private void SetCharacterOnSpline()
     {
-        var friend = Character!.Transform;
+        var transform = Character!.Transform;
         var point = _splineDefinitions[0].Spline!.GetPoint(_currentRatio);
-        var target = point.Position with { Z = friend.Position.Z };
-        var way = point.Position - friend.Position;
-        if (Vector3.DistanceSquared(friend.Position, target) < StillDistanceSquared)
+        var target = point.Position with { Z = transform.Position.Z };
+        var direction = point.Position - transform.Position;
+        if (Vector3.DistanceSquared(transform.Position, target) < MinMovementSquared)
         {
-            _currentRatio = 1;                               // an open curve rests at its end for a while
+            _currentRatio = 1;                               // an open spline reaches its last point early, and stays there until the ratio is 1
             return;
         }
-        friend.Position = target;
-        friend.Rotation = Maths.Look(way, point.Normal);
+        transform.Position = target;
+        transform.Rotation = Maths.Look(direction, point.Normal);
     }
 
     public override void EndStep()

@@ -8,10 +8,10 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>Counts the posters that have got their colours, and pays for each of them once, until all are pencil drawings again.</summary>
+/// <summary>Counts the coloured posters and grants shimmer for each of them once. After some hours, all posters are reset to pencil drawings.</summary>
 public sealed class PosterActivityManager : IActivityPassive
 {
-    /// <summary>Seconds that shimmer hangs before its poster.</summary>
+    /// <summary>Seconds that shimmer hovers in front of a poster before it is collected automatically.</summary>
     private const float TokenReceiveTime = 1;
 
     private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();
@@ -21,11 +21,11 @@ public sealed class PosterActivityManager : IActivityPassive
 
     public event Action? ActivityDisabled;
     public event Action? ActivityEnabled;
-    /// <summary>One more.</summary>
+    /// <summary>Raised whenever another poster has been coloured.</summary>
     public event Action? ActivityCompleted;
     public event Action<bool>? VisibilitySet;
 
-    /// <summary>Has the posters of the place come.</summary>
+    /// <summary>Also spawns the posters of the stage.</summary>
     public PosterActivityManager()
     {
         if (_activitiesService is { } activities)
@@ -34,7 +34,7 @@ public sealed class PosterActivityManager : IActivityPassive
             activities.MissionStarted += DisableActivity;
             activities.MissionEnded += EnableActivity;
         }
-        LoadCycle();
+        LoadProgress();
         var spawners = new List<SceneObject>();
         PosterTags.PosterLayoutSpawner.GetElements(spawners, static spawner => spawner.ActiveInHierarchy);
         foreach (var spawner in spawners)
@@ -45,13 +45,13 @@ public sealed class PosterActivityManager : IActivityPassive
     }
 
     public int PostersGraffitied { get; private set; }
-    /// <summary>In the place now. There may be more pictures than that: each visit hangs up others.</summary>
+    /// <summary>Number of posters in the stage. There may be more pictures than posters, since each visit shows a different selection.</summary>
     public int TotalPosters { get; set; }
     public bool IsActive { get; set; }
     public bool IsEnabled { get; private set; } = true;
     public bool IsVisible { get; private set; } = true;
 
-    private void LoadCycle()
+    private void LoadProgress()
     {
         if (_posterService is not { } service) return;
         if (service.LoadRefreshTime() <= Clock.UtcNow)
@@ -65,12 +65,12 @@ public sealed class PosterActivityManager : IActivityPassive
 
     public bool IsPainted(string picture) => _paintedPictures.Contains(picture);
 
-    // ---- One gets its colours ----
+    // ---- Colouring ----
 
     public void OnPosterTapped(PosterInteractable poster)
     {
         if (_posterService is not { } service) return;
-        Pay(poster, service);
+        GrantShimmer(poster, service);
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
@@ -80,7 +80,7 @@ public sealed class PosterActivityManager : IActivityPassive
         Guard.Raise(ActivityCompleted);
     }
 
-    private static void Pay(PosterInteractable poster, IPosterService service)
+    private static void GrantShimmer(PosterInteractable poster, IPosterService service)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
         int shimmers = service.ShimmerPerPoster;
@@ -91,11 +91,11 @@ public sealed class PosterActivityManager : IActivityPassive
             telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
         }
         PendingShimmer.Add(shimmers);
-        var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
+        var (transform, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {
-            var at = place.Position + place.Right * (area.X * (Dice.Value - 0.5f)) + place.Up * (area.Y * (Dice.Value - 0.5f)) + place.Forward * poster.ShimmerSpawnOffset;
-            tokens.GetTokenAsync("Shimmer", at, Quaternion.Identity, place, OnShimmerReceived, skipPlaceOnNavMesh: true);
+            var position = transform.Position + transform.Right * (area.X * (Dice.Value - 0.5f)) + transform.Up * (area.Y * (Dice.Value - 0.5f)) + transform.Forward * poster.ShimmerSpawnOffset;
+            tokens.GetTokenAsync("Shimmer", position, Quaternion.Identity, transform, OnShimmerReceived, skipPlaceOnNavMesh: true);
         }
     }
 
@@ -108,7 +108,7 @@ public sealed class PosterActivityManager : IActivityPassive
         collector.StartTimer();
     }
 
-    // ---- While a mission runs they do not answer ----
+    // ---- Availability: posters are disabled while a mission runs ----
 
     public void DisableActivity()
     {

@@ -4,7 +4,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>A pencil drawing on a wall. It shines a little until a tap gives it colours.</summary>
+/// <summary>A pencil drawing on a wall. It glitters until a tap colours it.</summary>
 public sealed class PosterInteractable : Component, ITouchable
 {
     private const string PosterLayer = "Default";
@@ -14,7 +14,7 @@ public sealed class PosterInteractable : Component, ITouchable
     [Authored] private Renderer? _posterRenderer = null;
     [Authored] private SceneObject? _shineFX = null;
     [Authored] private AudioClip? _posterFXSFX = null;
-    /// <summary>Metres before the picture where shimmer appears, and in how wide and high an area.</summary>
+    /// <summary>Distance from the poster at which shimmer appears, and the width and height of the area. In metres.</summary>
     [Authored] private float _shimmerSpawnOffset = 0.5f;
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
@@ -24,9 +24,9 @@ public sealed class PosterInteractable : Component, ITouchable
 
     public event Action? Tapped;
 
-    /// <summary>It has its colours.</summary>
+    /// <summary>True if the poster is coloured.</summary>
     public bool IsGraffitied { get; private set; }
-    /// <summary>The name of what it shows.</summary>
+    /// <summary>Name of the <see cref="PosterPicture"/>.</summary>
     public string ImageName { get; set; } = "";
     public Texture? GraffitiPosterTex { get; set; }
     public ParticleSystem? PosterFX { get; set; }
@@ -41,11 +41,11 @@ public sealed class PosterInteractable : Component, ITouchable
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
     protected override void OnDisabled() => _touchable.UnregisterTouchComponent();
-    protected override void OnDestroyed() => Unfollow();
+    protected override void OnDestroyed() => UnsubscribeFromManager();
 
-    // ---- Whether it answers ----
+    // ---- Availability ----
 
-    /// <summary>From now on each tap is paid there, and it is seen and answers only when that one says so.</summary>
+    /// <summary>Reports the poster to the manager when it is coloured. The manager also decides whether the poster is visible and can be tapped.</summary>
     internal void Follow(PosterActivityManager manager)
     {
         _activityManager = manager;
@@ -57,7 +57,7 @@ public sealed class PosterInteractable : Component, ITouchable
         OnVisibilitySet(manager.IsVisible);
     }
 
-    private void Unfollow()
+    private void UnsubscribeFromManager()
     {
         if (_activityManager is not { } manager) return;
         manager.ActivityEnabled -= OnActivityEnabled;
@@ -76,9 +76,12 @@ public sealed class PosterInteractable : Component, ITouchable
         if (_shineFX != null) _shineFX.SetActive(isInteractable && !IsGraffitied);
     }
 
-    // ---- It gets its colours ----
+    // ---- Colouring ----
 
-    /// <summary>With its colours it is a wall like any other. Whoever taps twice still means it, and not what lies behind.</summary>
+    /// <summary>
+    /// A coloured poster no longer reacts to touches. Only repeated taps right after the colouring are still accepted, so that they don't reach an
+    /// object behind the poster.
+    /// </summary>
     public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
     public void OnTouchMoved(TouchEvent touch) { }
 
@@ -110,6 +113,6 @@ public sealed class PosterInteractable : Component, ITouchable
 
     public void SetPosterTexture(Texture? texture)
     {
-        if (_posterRenderer is { Material: { } own }) own.MainTexture = texture;
+        if (_posterRenderer is { Material: { } material }) material.MainTexture = texture;
     }
 }

@@ -6,19 +6,19 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.Posters;
 
-/// <summary>What the posters of a place pay, and which of them have their colours already.</summary>
+/// <summary>Configuration and save data of the posters in a stage.</summary>
 public interface IPosterService : IActivityService
 {
     int ShimmerPerPoster { get; }
-    /// <summary>Hours from the first one that gets its colours until all are pencil drawings again.</summary>
+    /// <summary>Hours from the first coloured poster until all posters are reset to pencil drawings.</summary>
     float ShimmerRefreshTime { get; }
-    /// <summary>Says how many there are now; after the fifth there is nothing more to say.</summary>
+    /// <summary>Plays the voiceover that tells how many posters are coloured. There are voiceovers for the first five.</summary>
     void PlayGraffitiVoiceOver(int postersGraffitied);
     void SavePostersGraffitied(int postersGraffitied);
     int LoadPostersGraffitied();
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
-    /// <param name="pictures">The names of those that have their colours.</param>
+    /// <param name="pictures">Names of the coloured pictures.</param>
     void SavePaintedPosters(IReadOnlyCollection<string> pictures);
     IEnumerable<string> LoadPaintedPosters();
 }
@@ -51,7 +51,7 @@ public sealed class PosterService : IPosterService
     private const string AssetData = "Posters/Lines";
     private const int LineCount = 5, SecondsPerHour = 3600;
 
-    /// <summary>Saved games have a bit for each of these. Those that came later go by their names.</summary>
+    /// <summary>These pictures are saved as the bits of a number, in this order. Pictures that were added later are saved by name.</summary>
     private static readonly string[] _firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
 
     private readonly PosterConfiguration _configuration;
@@ -69,7 +69,7 @@ public sealed class PosterService : IPosterService
     {
         ArgumentNullException.ThrowIfNull(configuration);
         _configuration = configuration;
-        _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(data => _voiceovers.AddRange(data.PosterVoiceovers.Select(static line => Content.Load<VoiceoverResource>(line))));
+        _assetData = Content.Load<PosterAssetData>(AssetData).WhenLoaded(data => _voiceovers.AddRange(data.PosterVoiceovers.Select(static reference => Content.Load<VoiceoverResource>(reference))));
     }
 
     public int ShimmerPerPoster => _configuration.ShimmerPerPoster;
@@ -79,7 +79,7 @@ public sealed class PosterService : IPosterService
     {
         if (postersGraffitied is < 1 or > LineCount) return;
         var name = $"VO_POSTER_GRAFFITIED_{postersGraffitied:00}";
-        if (_voiceovers.Find(line => line.Result?.ResourceName == name)?.Result is { } found) VoiceoverManager.Instance.Play(found);
+        if (_voiceovers.Find(handle => handle.Result?.ResourceName == name)?.Result is { } voiceover) VoiceoverManager.Instance.Play(voiceover);
         else Log.Warning($"The Poster Activity service data does not have a voiceover resource with the name of {name}.");
     }
 
@@ -97,7 +97,10 @@ public sealed class PosterService : IPosterService
         SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(_firstPictures)));
     }
 
-    /// <summary>Older saved games know only how many there were: they get the first ones.</summary>
+    /// <summary>
+    /// Returns the names of the coloured pictures. Older save data only contains their number, so the same number of pictures is returned, from the
+    /// first one on.
+    /// </summary>
     public IEnumerable<string> LoadPaintedPosters()
     {
         if (SaveManager.IsInstanceNull) return [];
@@ -111,7 +114,7 @@ public sealed class PosterService : IPosterService
 
     public void Dispose()
     {
-        foreach (var line in _voiceovers) line.Release();
+        foreach (var handle in _voiceovers) handle.Release();
         _assetData.Release();
         Objects.Destroy(_configuration);
     }

@@ -9,19 +9,20 @@ public sealed class PosterTags(string value) : Tag(value)
     public static readonly PosterTags PosterLayoutSpawner = new("PosterLayoutSpawner");
 }
 
-/// <summary>Where a poster hangs.</summary>
+/// <summary>A spot where a poster can hang.</summary>
 public sealed class PosterSpawnPoint : LayoutSpawnPoint;
 
 public sealed class PosterPicture : SettingsAsset
 {
     [Authored] public Texture? Pencil { get; private set; }
     [Authored] public Texture? Colours { get; private set; }
-    /// <summary>What flies up when it gets its colours.</summary>
+    /// <summary>Particles that are played when the picture is coloured.</summary>
     [Authored] public SceneObject? Puff { get; private set; }
 }
 
 /// <summary>
-/// Hangs up one picture after the other, on each visit elsewhere. Those that the child has painted since all were new keep their colours.
+/// Gives each spawned poster the next picture, beginning with a random one on each visit. Pictures that were coloured since the last reset keep
+/// their colours.
 /// </summary>
 public sealed class PosterSpawner : LayoutSpawner
 {
@@ -29,7 +30,7 @@ public sealed class PosterSpawner : LayoutSpawner
 
     private int _posterIndex;
 
-    /// <summary>Before the posters come.</summary>
+    /// <summary>Has to be set before the posters are spawned.</summary>
     public PosterActivityManager? ActivityManager { get; set; }
 
     protected override void OnWake() => _posterIndex = Dice.Range(0, _pictures.Length);
