@@ -1,14 +1,17 @@
 namespace Kestry.Vellox;
 
-/// <summary>What a room of the game brings along. <see cref="Features"/> names the rooms in their order; each overrides what it has.</summary>
+/// <summary>
+/// Base class for the features of the game, such as props or minigames. <see cref="Features"/> lists them in their order. Each feature overrides
+/// the methods that it needs.
+/// </summary>
 public abstract class Feature
 {
-    /// <summary>All of them, once the program has opened them.</summary>
+    /// <summary>All features. Empty until <see cref="Features.Register"/> is called.</summary>
     public static IReadOnlyList<Feature> All { get; internal set; } = [];
 
-    /// <summary>How its records lie in their files. Before anything is read or written.</summary>
+    /// <summary>Registers the serialization formats of the feature. Called before anything is read or written.</summary>
     public virtual void AddFormatters() { }
 
-    /// <summary>Services that exist only while a place does, and how they follow what happens there. Before anybody stands in it.</summary>
-    public virtual void AddServices(Theatre.Stage place, ServiceCollection services) { }
+    /// <summary>Adds the services that exist as long as a stage, and subscribes them to its events. Called before any character is in the stage.</summary>
+    public virtual void AddServices(Theatre.Stage stage, ServiceCollection services) { }
 }

@@ -2,7 +2,7 @@ using Kestry.Core;
 
 namespace Kestry.Vellox;
 
-/// <summary>The services that exist only while a place does. Everybody finds them among the others.</summary>
+/// <summary>The services that exist as long as a stage. Meanwhile they are also available from <see cref="CoreServices"/>.</summary>
 public sealed class ServiceCollection : IDisposable
 {
     private readonly List<object> _services = [];
@@ -16,12 +16,14 @@ public sealed class ServiceCollection : IDisposable
         _implementationsToTypes.Add(service, typeof(T));
     }
 
-    /// <summary>In the order in which they came. One that fails to end must not leave the others behind for the next place.</summary>
+    /// <summary>
+    /// Disposes the services in the order in which they were added. If one of them throws, the others are disposed and removed all the same.
+    /// </summary>
     public void Dispose()
     {
         foreach (var service in _services)
         {
-            if (service is IDisposable ending) Guard.Run(ending.Dispose);
+            if (service is IDisposable disposable) Guard.Run(disposable.Dispose);
             if (_implementationsToTypes.TryGetValue(service, out var type)) CoreServices.Remove(type);
         }
         _services.Clear();

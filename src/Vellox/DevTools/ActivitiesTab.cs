@@ -4,7 +4,7 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>A section for each kind of activity. A new kind is one more section in the template, with a button.</summary>
+/// <summary>Developer tab with a section for each kind of activity. To add a kind, add a section and its button to the template.</summary>
 public sealed class ActivitiesTab : ContentTab
 {
     public override string ContentName => "Activities";
@@ -23,16 +23,16 @@ public sealed class ActivitiesTabLayout : Component
     }
 }
 
-/// <summary>Tells what there is of one kind of activity in the present place.</summary>
+/// <summary>Shows how many activities of a kind the current stage has, and how many of them are active.</summary>
 public sealed class ActivitiesTabSection : Component
 {
-    /// <summary>The beginning of the ids of all that are of this kind.</summary>
+    /// <summary>A text that is part of the ID of each activity of this kind.</summary>
     [Authored] private string _activityID = "";
     [Authored] private Text? _schedulerText = null;
 
     protected override void OnEnabled()
     {
         var all = CoreServices.Get<IActivitiesService>()?.GetActivities(_activityID) ?? [];
-        if (_schedulerText != null) _schedulerText.Value = $"In this place: {all.Count}, under way: {all.Count(static activity => activity.IsActive)}";
+        if (_schedulerText != null) _schedulerText.Value = $"In this stage: {all.Count}, active: {all.Count(static activity => activity.IsActive)}";
     }
 }

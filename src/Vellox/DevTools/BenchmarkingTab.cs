@@ -4,7 +4,7 @@ using Kestry.Debugging.Dashboard;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>How the device did in the measurements at the first start.</summary>
+/// <summary>Developer tab with the results of the benchmarks that ran at the first launch.</summary>
 public sealed class BenchmarkingTab : ContentTab
 {
     public override string ContentName => "Performance";
@@ -19,7 +19,7 @@ public sealed class BenchmarkingTab : ContentTab
 
 public sealed class BenchmarkingTabLayout : Component
 {
-    /// <summary>Copied for each line.</summary>
+    /// <summary>Template for a line. It is copied for each result.</summary>
     [Authored] private Text? _defaultTextElement = null;
 
     public void AddResult(IBenchmark benchmark)

@@ -2,7 +2,7 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>The place for keys that try something out. There are none now.</summary>
+/// <summary>Add hotkeys for debugging here. There are none at the moment.</summary>
 public static class DebugHotkeys
 {
     public static void OnInitialize() => PlayerLoopHooks.AddSubsystem<Phase.Update>(typeof(DebugHotkeys), static () => { });

@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>For pictures of the game: all that lies over a place can be hidden.</summary>
+/// <summary>Developer tab for screenshots of the game. It can hide the UI of a stage.</summary>
 public sealed class MarketingTab : ContentTab
 {
     public override string ContentName => "Marketing";
@@ -14,6 +14,6 @@ public sealed class MarketingTab : ContentTab
 public sealed class MarketingTabLayout : Component
 {
     public void OnHideUIPressed() => CoreServices.Get<IUIService>()?.HideAll();
-    /// <summary>Also what was hidden before.</summary>
+    /// <summary>Also shows elements that were hidden before <see cref="OnHideUIPressed"/>.</summary>
     public void OnShowUIPressed() => CoreServices.Get<IUIService>()?.ShowAll();
 }

@@ -8,20 +8,20 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>Hands out shimmer, points and gifts.</summary>
+/// <summary>Developer tab for shimmer, points, gifts and tutorials.</summary>
 public sealed class ShimmerTab : ContentTab
 {
     public override string ContentName => "Progression";
     protected override string ContentTemplateUri => "com.kestry.vellox.debugging/Assets/Prefabs/ProgressionTab.prefab";
 }
 
-/// <summary>Shows how far the child is, and changes it.</summary>
+/// <summary>Shows and changes the player's progress.</summary>
 public sealed class ShimmerTabLayout : Component
 {
     private const string ShimmerCounterId = "Shimmer";
-    private const int MostTokens = 100, MostPoints = 1000;
-    /// <summary>From one earned item to the next, in units of their anchor.</summary>
-    private const float LineDistance = 100;
+    private const int MaxTokens = 100, MaxPoints = 1000;
+    /// <summary>Distance between the lines of earned items, in units of the anchor.</summary>
+    private const float LineSpacing = 100;
 
     [Authored] private InputField? _amountToSpawn = null, _pointsToAdd = null;
     [Authored] private Button? _spawnButton = null;
@@ -39,11 +39,13 @@ public sealed class ShimmerTabLayout : Component
     private static IRewardsService? Rewards => CoreServices.Get<IRewardsService>();
     private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
 
-    /// <summary>The nearest ones to the middle of the world, wherever the child is; some places have none.</summary>
+    /// <summary>
+    /// The circle nearest to the origin of the world, wherever the player is. Some stages have none. The same applies to <see cref="Looter"/>.
+    /// </summary>
     private ShimmerCircle? Circle => _circles.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero);
     private SceneObject? Looter => _looters.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -75,12 +77,12 @@ public sealed class ShimmerTabLayout : Component
 
     public void OnSpawnTokensPressed()
     {
-        if (Circle is not { } circle || Looter is not { } looter || !TryRead(_amountToSpawn?.Value, MostTokens, out int count)) return;
+        if (Circle is not { } circle || Looter is not { } looter || !TryRead(_amountToSpawn?.Value, MaxTokens, out int count)) return;
         (circle.Count, circle.IsAutoCollectEnabled, circle.Position, circle.Radius) = (count, false, looter.Transform.Position, 1);
         circle.Spawn(null);
     }
 
-    /// <summary>The next place that is entered lays its shimmer out like this.</summary>
+    /// <summary>Selects the shimmer paths for the next stage that is loaded.</summary>
     public void OnUseAsNextConfigurationPressed() => ShimmerSplineSetManager.DebugPathIndex = _tokenPathsCollectionsDropdown?.Value ?? -1;
 
     // ---- Points ----
@@ -89,21 +91,21 @@ public sealed class ShimmerTabLayout : Component
 
     public void AddPoints(string? text)
     {
-        if (Shimmers is not { } counter || !TryRead(text, MostPoints, out int points)) return;
+        if (Shimmers is not { } counter || !TryRead(text, MaxPoints, out int points)) return;
         if (counter.Value + points < 0)
         {
-            Log.Info($"Nobody can have {counter.Value + points} points");
+            Log.Info($"The shimmer counter can't be {counter.Value + points}; nothing was changed");
             return;
         }
         counter.Value += points;
         ShowProgress();
     }
 
-    /// <summary>A number that the game can bear.</summary>
-    private static bool TryRead(string? text, int most, out int number)
+    /// <summary>Returns false if the text is not a number, or is so high that the game could not handle it.</summary>
+    private static bool TryRead(string? text, int max, out int number)
     {
-        if (int.TryParse(text, CultureInfo.InvariantCulture, out number) && number <= most) return true;
-        if (!string.IsNullOrEmpty(text)) Log.Info($"\"{text}\" is no number up to {most}; nothing is changed");
+        if (int.TryParse(text, CultureInfo.InvariantCulture, out number) && number <= max) return true;
+        if (!string.IsNullOrEmpty(text)) Log.Info($"\"{text}\" is not a number up to {max}; nothing was changed");
         return false;
     }
 
@@ -143,18 +145,18 @@ public sealed class ShimmerTabLayout : Component
 
     private void CreateItem(string rewardId, string itemId)
     {
-        if (_earnedTextTemplate == null || _earnedAnchor == null || _earnedRewards.Exists(line => line.Name == itemId)) return;
-        var made = Objects.Copy(_earnedTextTemplate, _earnedAnchor);
-        made.Transform.LocalPosition -= new Vector3(0, LineDistance * _earnedRewards.Count, 0);
-        made.Name = itemId;
-        made.Value = $"[{rewardId}] {itemId}";
-        made.Object.SetActive(true);
-        _earnedRewards.Add(made);
+        if (_earnedTextTemplate == null || _earnedAnchor == null || _earnedRewards.Exists(earned => earned.Name == itemId)) return;
+        var text = Objects.Copy(_earnedTextTemplate, _earnedAnchor);
+        text.Transform.LocalPosition -= new Vector3(0, LineSpacing * _earnedRewards.Count, 0);
+        text.Name = itemId;
+        text.Value = $"[{rewardId}] {itemId}";
+        text.Object.SetActive(true);
+        _earnedRewards.Add(text);
     }
 
     private void ClearItems()
     {
-        foreach (var line in _earnedRewards) Objects.Destroy(line.Object);
+        foreach (var text in _earnedRewards) Objects.Destroy(text.Object);
         _earnedRewards.Clear();
     }
 

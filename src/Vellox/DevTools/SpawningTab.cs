@@ -9,38 +9,38 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.DevTools;
 
-/// <summary>Leads to any entry of any place, as their files name them.</summary>
+/// <summary>Developer tab with a button for each spawn point of each location. The spawn points are read from the content files.</summary>
 public sealed partial class SpawningTab : ContentTab
 {
-    private const string CloseAction = "CLOSE", Ending = "SpawnPoint";
+    private const string CloseAction = "CLOSE", Suffix = "SpawnPoint";
 
-    [GeneratedRegex($"\"_tags\": \\[\"(\\w+{Ending})\"")]
-    private static partial Regex Entry { get; }
+    [GeneratedRegex($"\"_tags\": \\[\"(\\w+{Suffix})\"")]
+    private static partial Regex SpawnPointPattern { get; }
 
     public override string ContentName => "Spawn Points";
     protected override string ContentTemplateUri => "com.kestry.vellox.debugging/Assets/Prefabs/SpawnTab.prefab";
 
     protected override void ContentInstantiated(SceneObject createdObject)
     {
-        foreach (var place in LocationInfo.All.Where(static place => Resources.Exists(LocationInfo.ScenePathOf(place.ID))))
+        foreach (var location in LocationInfo.All.Where(static location => Resources.Exists(LocationInfo.ScenePathOf(location.ID))))
         {
-            Add("Label", place.ID, createdObject).Name = "Title";
+            Add("Label", location.ID, createdObject).Name = "Title";
             var buttons = Objects.Copy(Resources.Load<SceneObject>("DevTools/SpawnEntries")!, createdObject.Transform);
-            foreach (var entry in EntriesOf(place.ID).DefaultIfEmpty(Tag.None))       // into a room one simply comes
-                Add("Button", entry == Tag.None ? place.ID : entry.Value, buttons).Need<Button>().Click.Add(() => OnSpawnButtonPressed(place.FlowAction, entry));
+            foreach (var spawnPoint in SpawnPointsOf(location.ID).DefaultIfEmpty(Tag.None))  // a room has no spawn points, so it gets a single button
+                Add("Button", spawnPoint == Tag.None ? location.ID : spawnPoint.Value, buttons).Need<Button>().Click.Add(() => OnSpawnButtonPressed(location.FlowAction, spawnPoint));
         }
     }
 
-    private static IEnumerable<Tag> EntriesOf(string place) =>
-        Files.At(LocationInfo.ScenePathOf(place)).Concat(Files.Below($"Scenery/{place}")).Concat(Files.Below($"Roads/{place}")).Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
-            .SelectMany(static file => Entry.Matches(file.ReadText())).Select(static match => (Tag)match.Groups[1].Value);
+    private static IEnumerable<Tag> SpawnPointsOf(string location) =>
+        Files.At(LocationInfo.ScenePathOf(location)).Concat(Files.Below($"Scenery/{location}")).Concat(Files.Below($"Roads/{location}")).Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
+            .SelectMany(static file => SpawnPointPattern.Matches(file.ReadText())).Select(static match => (Tag)match.Groups[1].Value);
 
-    private static SceneObject Add(string template, string name, SceneObject to)
+    private static SceneObject Add(string template, string name, SceneObject parent)
     {
-        var made = Objects.Copy(Resources.Load<SceneObject>($"DevTools/{template}")!, to.Transform);
-        made.Name = name;
-        made.InChildren<Text>()!.Value = name.Replace(Ending, "");
-        return made;
+        var instance = Objects.Copy(Resources.Load<SceneObject>($"DevTools/{template}")!, parent.Transform);
+        instance.Name = name;
+        instance.InChildren<Text>()!.Value = name.Replace(Suffix, "");
+        return instance;
     }
 
     private static void OnSpawnButtonPressed(string actionName, Tag tag)
@@ -51,7 +51,7 @@ public sealed partial class SpawningTab : ContentTab
             Journey.Begin(actionName, tag, isByExit: false);
             return;
         }
-        // Refused when nothing lies over the place, and then there is nothing to close.
+        // The action is refused if no other view covers the stage. Then there is nothing to close.
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(CloseAction);
         try
         {
@@ -59,7 +59,7 @@ public sealed partial class SpawningTab : ContentTab
         }
         catch (InvalidOperationException e)
         {
-            Log.Info($"Nobody jumps to {tag}: {e.Message}");
+            Log.Info($"Can't move to the spawn point {tag}: {e.Message}");
         }
     }
 }

@@ -2,16 +2,16 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>For what the child is shown before all controls of a place: a question, the map or the way out comes before it all the same.</summary>
+/// <summary>Keeps an object in front of the stage's UI, but moves it behind any other view that is open.</summary>
 public sealed class HideBehindViews : Component
 {
-    private const float FarBack = 600;                      // behind them
+    private const float HiddenOffset = 600;                 // in units of the parent
 
     private float _depth;
 
     protected override void OnEnabled() => _depth = Transform.LocalPosition.Z;
-    protected override void OnDisabled() => StandAt(_depth);
-    protected override void Update() => StandAt(StageVisibility.IsStageVisible ? _depth : _depth + FarBack);
+    protected override void OnDisabled() => SetDepth(_depth);
+    protected override void Update() => SetDepth(StageVisibility.IsStageVisible ? _depth : _depth + HiddenOffset);
 
-    private void StandAt(float depth) => Transform.LocalPosition = Transform.LocalPosition with { Z = depth };
+    private void SetDepth(float depth) => Transform.LocalPosition = Transform.LocalPosition with { Z = depth };
 }

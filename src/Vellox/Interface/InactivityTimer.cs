@@ -3,7 +3,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Utilities;
 
-/// <summary>Tells when nobody has touched the screen for a while, and when the next touch comes after that.</summary>
+/// <summary>Raises an event when the screen has not been touched for a while, and another one at the next touch.</summary>
 public sealed class InactivityTimer : IDisposable
 {
     private bool _isInactive;
@@ -76,7 +76,10 @@ public sealed class InactivityTimer : IDisposable
         _autoTimer?.Start();
     }
 
-    /// <summary>Stands still from when a finger comes until one goes. Nobody tells of the end when a screen that opens has taken it.</summary>
+    /// <summary>
+    /// Is paused while the screen is touched. <see cref="Input.IsTouched"/> is checked too, because no end is reported for a touch that was cancelled
+    /// by an opening view.
+    /// </summary>
     private sealed class Countdown(object owner, float seconds) : AutoTimer(owner, seconds)
     {
         public bool IsTouched { get; set; }

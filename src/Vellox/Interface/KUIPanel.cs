@@ -1,17 +1,17 @@
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A part of the screen that slides in and out.</summary>
+/// <summary>A part of the UI that slides in and out.</summary>
 public interface IPanel
 {
-    /// <summary>Or on its way there.</summary>
+    /// <summary>Also true while the panel is still sliding in.</summary>
     bool IsShown { get; }
     void Hide(Action? onHidden, bool snap);
     void Show(Action? onShown, bool snap);
 }
 
 /// <summary>
-/// Slides by its pivot: one that hangs at an edge of the screen lies on it or just beyond it. It counts as shown at first, whatever its pivot;
-/// whoever wants it to begin hidden hides it.
+/// Slides by animating its pivot: a panel that is anchored to an edge of the screen moves to just beyond that edge. It initially counts as shown,
+/// whatever its pivot is. Call <see cref="Hide"/> if it has to start hidden.
 /// </summary>
 public sealed class KUIPanel : Component, IPanel
 {
@@ -20,18 +20,18 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private Graphic[]? _pressed;                             // its parts that take fingers, without the cards that come and go on them
+    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except for the items of carousels, which change
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 
     public bool IsShown => !_isHidden;
 
-    /// <summary>Whether a finger there would press it once it is shown, wherever it is now.</summary>
+    /// <summary>Returns true if a touch at this point would hit the panel when it is shown. Its current position does not matter.</summary>
     public bool WillCover(Vector2 screenPoint) =>
-        Array.Exists(_pressed ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
+        Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
             part => part.Object.ActiveInHierarchy && WillCover(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
-    /// <summary>Whether a part of it lies there then.</summary>
+    /// <summary>Returns true if the given part would cover this point when the panel is shown.</summary>
     public bool WillCover(Vector2 screenPoint, LayoutRect part) => WillCover(screenPoint, part, part.Rect);
 
     private bool WillCover(Vector2 screenPoint, LayoutRect part, Rect area)
@@ -62,7 +62,7 @@ public sealed class KUIPanel : Component, IPanel
         Toggle(snap);
     }
 
-    /// <remarks>From wherever it is. Whoever waited for the end of the slide before waits in vain.</remarks>
+    /// <remarks>Starts from the current position. If another slide was still running, its callback is not called.</remarks>
     internal void Toggle(bool snap)
     {
         _isHidden = !_isHidden;
@@ -78,14 +78,14 @@ public sealed class KUIPanel : Component, IPanel
         else rect.PivotTo(pivot, _duration).Ease(Ease.Linear).Target(this).OnComplete(completed);
     }
 
-    internal void OnShown() => Call(ref _onShown);
-    internal void OnHidden() => Call(ref _onHidden);
+    internal void OnShown() => InvokeOnce(ref _onShown);
+    internal void OnHidden() => InvokeOnce(ref _onHidden);
 
-    /// <summary>Once; it may ask for the next slide.</summary>
-    private static void Call(ref Action? pending)
+    /// <summary>Clears the callback before calling it, because it may start the next slide.</summary>
+    private static void InvokeOnce(ref Action? callback)
     {
-        var call = pending;
-        pending = null;
-        Guard.Raise(call);
+        var pending = callback;
+        callback = null;
+        Guard.Raise(pending);
     }
 }

@@ -2,13 +2,13 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>A part of the screen that comes and goes as a whole.</summary>
+/// <summary>A part of the UI that is shown and hidden as a whole.</summary>
 public sealed class Panel : UIElementBehaviour;
 
-/// <summary>A small mark that says that something is new. It shows itself when there is.</summary>
+/// <summary>A small marker for something new. It is only visible while there is something new.</summary>
 public abstract class Badge : ConditionalElementBehaviour;
 
-/// <summary>Hands a control's click and its showing to whoever listens. It has no looks of its own.</summary>
+/// <summary>Raises events when a UI element is clicked, shown or hidden. It has no graphics.</summary>
 public sealed class Button : Component, IUIElement
 {
     [Authored] public string ID { get; set; } = "";

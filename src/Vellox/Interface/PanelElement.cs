@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Part of the screen by way of a panel: it comes and goes with that one, and passes on when it does.</summary>
+/// <summary>A UI element that is shown and hidden with a panel. It forwards the events of the panel.</summary>
 public abstract class PanelElement : Component, IUIElement
 {
     [Authored] private Panel? _panel = null;

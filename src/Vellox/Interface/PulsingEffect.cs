@@ -3,14 +3,14 @@ using Kestry.Vellox.Utilities;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Draws the eye: again and again it shrinks, swells and rests.</summary>
+/// <summary>Attracts attention to an object: every few seconds it shrinks, swells, and returns to its size.</summary>
 public class PulsingEffect : Component
 {
     [Authored] private float _startDelay = 0;
     [Authored] private float _pulseDelay = 3;
-    /// <summary>Seconds of each of the three steps.</summary>
+    /// <summary>Duration of each of the three steps in seconds.</summary>
     [Authored] private float _duration = 0.1f;
-    /// <summary>The size itself, not a part of the one that it has.</summary>
+    /// <summary>An absolute scale, not a ratio of the original one.</summary>
     [Authored] private float _shrinkScaleThreshold = 0.8f;
     [Authored] private float _maxScaleUp = 0.1f;
     [Authored] private float _pulsesPerTrigger = 1;
@@ -47,12 +47,12 @@ public class PulsingEffect : Component
     {
         if (!isSubsequentPulse && (_isPulsing || !IsActiveAndEnabled)) return;
         _isPulsing = true;
-        Lead(new(_shrinkScaleThreshold), Swell);
+        AnimateScale(new(_shrinkScaleThreshold), Swell);
     }
 
-    private void Swell() => Lead(_originalScale + new Vector3(_maxScaleUp), Settle);
+    private void Swell() => AnimateScale(_originalScale + new Vector3(_maxScaleUp), Restore);
 
-    private void Settle() => Lead(_originalScale, () =>
+    private void Restore() => AnimateScale(_originalScale, () =>
     {
         if (_pulsesPerTrigger > ++_pulseCounter)
         {
@@ -63,10 +63,10 @@ public class PulsingEffect : Component
         _isPulsing = false;
     });
 
-    private void Lead(Vector3 size, Action next) => _currentTween = Transform.ScaleTo(size, _duration).OnComplete(next);
+    private void AnimateScale(Vector3 size, Action next) => _currentTween = Transform.ScaleTo(size, _duration).OnComplete(next);
 }
 
-/// <summary>Also pulses when nobody has touched the screen for a while.</summary>
+/// <summary>Also pulses when the screen has not been touched for a while.</summary>
 public sealed class InactivityPulsingEffect : PulsingEffect
 {
     [Authored] private float _inactivityTime = 0;

@@ -3,20 +3,20 @@ using Kestry.UI.Components;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>The way out of a minigame: its button pauses the game and asks in a menu.</summary>
+/// <summary>The quit button of a minigame. It pauses the game and opens a menu in which the player confirms.</summary>
 public sealed class QuitHandler : PanelElement
 {
     [Authored] private UIButton? _uiButton = null;
     [Authored] private AssetReference? _quitMenuAssetReference = null;
 
-    private Handle<SceneObject>? _menuHandle;                // from the press until the menu is gone
+    private Handle<SceneObject>? _menuHandle;                // not null from the press of the button until the menu has closed
     private QuitMenu? _quitMenu;
 
     public event Action<QuitHandler>? Pause;
     public event Action<QuitHandler>? Resume;
     public event Action<QuitHandler>? Quit;
 
-    /// <summary>The button stays off, also when the panel comes back.</summary>
+    /// <summary>Also disables the button. It stays disabled when the panel is shown again.</summary>
     public override void Hide()
     {
         base.Hide();
@@ -44,7 +44,7 @@ public sealed class QuitHandler : PanelElement
         ReleaseQuitMenu();
     }
 
-    /// <summary>Asks the same as the button; who asks for it twice stays.</summary>
+    /// <summary>The back button opens the menu, too. If the menu is already open, the back button closes it and resumes the game.</summary>
     private void OnBack()
     {
         if (_quitMenu is { } menu) OnQuitMenuResume(menu);
@@ -55,11 +55,11 @@ public sealed class QuitHandler : PanelElement
 
     private void OnButtonFired()
     {
-        if (_menuHandle is not null) return;                 // it is there already, or on its way
+        if (_menuHandle is not null) return;                 // the menu is open or loading
         Guard.Raise(Pause, this);
         _menuHandle = _quitMenuAssetReference?.Instantiate(Vector3.Zero, Quaternion.Identity, Transform);
         if (_menuHandle is not null) _menuHandle.Completed += OnQuitMenuCreated;
-        else GoOnWithout("no menu is set");
+        else ResumeWithoutMenu("no quit menu is set");
     }
 
     private void OnQuitMenuCreated(Handle<SceneObject> handle)
@@ -67,7 +67,7 @@ public sealed class QuitHandler : PanelElement
         if (handle.Error is { } error) Log.Exception(error);
         if (handle.Result?.Get<QuitMenu>() is not { } menu)
         {
-            GoOnWithout("the menu cannot be shown");
+            ResumeWithoutMenu("the quit menu could not be created");
             return;
         }
         _quitMenu = menu;
@@ -76,10 +76,10 @@ public sealed class QuitHandler : PanelElement
         menu.Show();
     }
 
-    /// <summary>Nobody could ever answer, so the game must not stay paused.</summary>
-    private void GoOnWithout(string why)
+    /// <summary>Resumes the game, because the player can't do that without a menu.</summary>
+    private void ResumeWithoutMenu(string reason)
     {
-        Log.Warning($"{Name}: {why}; the game goes on");
+        Log.Warning($"{Name}: {reason}, so the game continues");
         ReleaseQuitMenu();
         Guard.Raise(Resume, this);
     }

@@ -2,7 +2,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Go on, or leave? Each answer is given once.</summary>
+/// <summary>Asks whether the player wants to quit or to resume. Each button works only once.</summary>
 public sealed class QuitMenu : PanelElement
 {
     [Authored] private UIButton? _quitUIButton = null;

@@ -3,10 +3,10 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Keeps the part of the screen that an element takes up known, so that markers of things far away keep out of it.</summary>
+/// <summary>Registers the area of the screen that a UI element covers, so that off-screen markers are not placed there.</summary>
 public sealed class UIOccupyArea : Component
 {
-    private const float SameSquared = 1e-10f;
+    private const float ToleranceSquared = 1e-10f;
 
     [Authored] private BoxCollider2D? _occupyArea = null;
     [Authored] private string _occupyAreaKey = "";
@@ -18,7 +18,7 @@ public sealed class UIOccupyArea : Component
         get => _occupyAreaKey;
         set
         {
-            Withdraw();
+            Unregister();
             _occupyAreaKey = value;
             Register();
         }
@@ -32,34 +32,34 @@ public sealed class UIOccupyArea : Component
         Register();
     }
 
-    protected override void OnDisabled() => Withdraw();
+    protected override void OnDisabled() => Unregister();
 
     protected override void Update()
     {
         if (_occupyAreaKey.Length == 0) return;
         Register();
         if (_occupyArea == null || !_isInService || Service is not { } service) return;
-        var now = Area();
-        if (Vector2.DistanceSquared(now.Center, _occupyAreaRect.Center) < SameSquared && Vector2.DistanceSquared(now.Size, _occupyAreaRect.Size) < SameSquared) return;
-        _occupyAreaRect = now;
-        service.SetOccupiedSpace(_occupyAreaKey, now);
+        var area = GetArea();
+        if (Vector2.DistanceSquared(area.Center, _occupyAreaRect.Center) < ToleranceSquared && Vector2.DistanceSquared(area.Size, _occupyAreaRect.Size) < ToleranceSquared) return;
+        _occupyAreaRect = area;
+        service.SetOccupiedSpace(_occupyAreaKey, area);
     }
 
     private void Register()
     {
         if (!IsActiveAndEnabled || _isInService || _occupyAreaKey.Length == 0 || _occupyArea == null || Service is not { } service) return;
-        _occupyAreaRect = Area();
+        _occupyAreaRect = GetArea();
         service.SetOccupiedSpace(_occupyAreaKey, _occupyAreaRect);
         _isInService = true;
     }
 
-    private void Withdraw()
+    private void Unregister()
     {
         if (_occupyAreaKey.Length > 0) Service?.RemoveOccupiedSpace(_occupyAreaKey);
         _isInService = false;
     }
 
-    private Rect Area()
+    private Rect GetArea()
     {
         var bounds = _occupyArea!.Bounds;
         return Rect.Between(bounds.Min.XY(), bounds.Max.XY());

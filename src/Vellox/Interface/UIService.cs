@@ -4,8 +4,8 @@ using Kestry.UI;
 namespace Kestry.Vellox.UI;
 
 /// <summary>
-/// What lies over a place: its elements by id, the parts of the screen that they take up, and what a finished quest hands to the scene that
-/// pays for it. It lives as long as the place.
+/// The UI of a stage: its elements by ID, the areas of the screen that they cover, and the values that a gather mission passes to its final
+/// cutscene. The service is disposed with the stage.
 /// </summary>
 public sealed class UIService : IUIService, IDisposable
 {
@@ -16,7 +16,7 @@ public sealed class UIService : IUIService, IDisposable
     private GatherOutroValues? _gatherOutroValues;
     private bool _isAllHidden;
 
-    /// <summary>As under the map: marks, which come and go by themselves, stay away, too.</summary>
+    /// <summary>True while the whole UI is hidden, for example by the map. Markers check this before they show themselves.</summary>
     public static bool IsAllHidden => CoreServices.Get<IUIService>() is UIService { _isAllHidden: true };
 
     public void Dispose()
@@ -49,7 +49,7 @@ public sealed class UIService : IUIService, IDisposable
         _service.ShowAll();
     }
 
-    // ---- Room on the screen: the game keeps rectangles in the interface camera's world, not the framework's reservations ----
+    // ---- Occupied areas. The game uses rectangles in the world space of the UI camera, not the reservations of the framework ----
 
     public void Add(IScreenSpaceReservation reservation) { }
     public void Remove(IScreenSpaceReservation reservation) { }
@@ -58,10 +58,10 @@ public sealed class UIService : IUIService, IDisposable
     public void SetOccupiedSpace(string key, Rect area) => _occupiedSpaces[key] = area;
     public void RemoveOccupiedSpace(string key) => _occupiedSpaces.Remove(key);
     public List<Rect> GetOccupiedSpaces() => [.. _occupiedSpaces.Values];
-    /// <summary>The same, for those who look each frame.</summary>
+    /// <summary>The same areas without a copy, for code that runs in each frame.</summary>
     internal Dictionary<string, Rect>.ValueCollection OccupiedSpaces => _occupiedSpaces.Values;
 
-    // ---- From the end of a gathering to the scene after it ----
+    // ---- Values for the cutscene after a gather mission ----
 
     public void SetGatherOutroValues(int gatheredAmount, Image? itemIcon, Text? amountText, AudioClip? gatherSFX) =>
         _gatherOutroValues = new(gatheredAmount, itemIcon, amountText, gatherSFX);

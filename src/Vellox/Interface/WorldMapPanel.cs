@@ -7,7 +7,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>Holds the button to the map, over a place.</summary>
+/// <summary>The panel in a stage with the button that opens the map.</summary>
 public sealed class WorldMapPanel : UIPanel, IUIElement
 {
     public const string ElementID = "WorldMapPanel";
@@ -19,13 +19,13 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 
     private bool _isInService;
 
-    // Who waits for the panel listens to the end of its movement.
+    // These events are never raised. Use PanelAnimationComplete to wait for the end of the animation.
     event Action<IHideable>? IHideable.Hidden { add { } remove { } }
     event Action<IShowable>? IShowable.Shown { add { } remove { } }
 
     public string ID => ElementID;
 
-    /// <summary>The map lies over the place. It has put all controls away, and brings them back itself.</summary>
+    /// <summary>True while the map covers the stage. The map has hidden the stage's UI, and shows it again when it closes.</summary>
     public static bool IsMapOpen => !FlowManager.IsInstanceNull && FlowManager.Instance.IsViewOnTheStack(MapView);
 
     protected override void OnWake()
@@ -48,11 +48,11 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
         CoreServices.Get<IUIService>()?.Remove(this);
     }
 
-    /// <summary>There are elements only once the place has its services.</summary>
+    /// <summary>Does nothing until the stage has created its UI service.</summary>
     private void TryRegister()
     {
-        if (CoreServices.Get<IUIService>() is not { } elements) return;
-        elements.Add(this);
+        if (CoreServices.Get<IUIService>() is not { } ui) return;
+        ui.Add(this);
         _isInService = true;
     }
 
@@ -69,7 +69,7 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
         SetInteractable(false);
     }
 
-    /// <summary>It stays where it is.</summary>
+    /// <summary>Disables the button without hiding the panel.</summary>
     public void DisableButton() => SetInteractable(false);
 
     private void SetInteractable(bool isInteractable)
@@ -78,8 +78,10 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
     }
 }
 
-/// <summary>Something new waits at a place that the child sees only on the map.</summary>
+/// <summary>
+/// The badge of the map button. It is shown if there is something new at a location that is marked with <see cref="LocationInfo.HasMapBadge"/>.
+/// </summary>
 public sealed class WorldMapButtonBadge : Badge
 {
-    public override bool ShouldShow() => LocationInfo.All.Any(static place => place.HasMapBadge && LocationNotifications.HasNotifications(place.ID));
+    public override bool ShouldShow() => LocationInfo.All.Any(static location => location.HasMapBadge && LocationNotifications.HasNotifications(location.ID));
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>Becomes smaller as a whole where the screen is too narrow for it.</summary>
+/// <summary>Scales its object down if the screen is too narrow for it.</summary>
 public sealed class FitsWidth : Component
 {
     [Authored] private float _width = 1;
@@ -10,7 +10,7 @@ public sealed class FitsWidth : Component
 
     private void Fit()
     {
-        float size = Math.Min(1, ((LayoutRect)Transform).Size.X / _width);
-        Transform.LocalScale = new(size, size, 1);
+        float scale = Math.Min(1, ((LayoutRect)Transform).Size.X / _width);
+        Transform.LocalScale = new(scale, scale, 1);
     }
 }

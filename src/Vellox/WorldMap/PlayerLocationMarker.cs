@@ -4,27 +4,27 @@ using Kestry.Theatre;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>Shows where the child is: the face of whom they play hops there.</summary>
+/// <summary>Marks the player's location on the map with the face of the player character, which hops from time to time.</summary>
 public sealed class PlayerLocationMarker : Component
 {
-    private const float HopHeight = 20, HopDuration = 0.8f, Rest = 1.4f;
+    private const float HopHeight = 20, HopDuration = 0.8f, HopPause = 1.4f;
 
     [Authored] private WorldMapButton[] _places = [];
     [Authored] private Image? _face = null;
-    /// <summary>In the picture of a place.</summary>
+    /// <summary>Position relative to the button of the location.</summary>
     [Authored] private Vector3 _spot = default;
 
     private Tween? _hop;
-    private float _untilHop = Rest;
+    private float _secondsUntilHop = HopPause;
 
     protected override void OnWake()
     {
-        var here = CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage ? Array.Find(_places, place => place.LocationID == stage.Name) : null;
-        var face = CoreServices.Get<ICharactersService>()?.ActiveCharacter is { } friend ? Resources.Load<Sprite>($"Sprites/Friends/{friend.ID}") : null;
-        Object.SetActive(here is not null && face is not null);
-        if (here is null || face is null) return;
+        var currentButton = CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage ? Array.Find(_places, button => button.LocationID == stage.Name) : null;
+        var face = CoreServices.Get<ICharactersService>()?.ActiveCharacter is { } character ? Resources.Load<Sprite>($"Sprites/Friends/{character.ID}") : null;
+        Object.SetActive(currentButton is not null && face is not null);
+        if (currentButton is null || face is null) return;
         _face!.Sprite = face;
-        Transform.SetParent(here.Transform, false);
+        Transform.SetParent(currentButton.Transform, false);
         Transform.LocalPosition = _spot;
     }
 
@@ -32,8 +32,8 @@ public sealed class PlayerLocationMarker : Component
 
     protected override void Update()
     {
-        if ((_untilHop -= Clock.Delta) > 0) return;
-        _untilHop = HopDuration + Rest;
+        if ((_secondsUntilHop -= Clock.Delta) > 0) return;
+        _secondsUntilHop = HopDuration + HopPause;
         _hop = Transform.JumpLocalTo(_spot, HopHeight, 2, HopDuration);
     }
 }

@@ -2,13 +2,13 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Gives way a little under the finger.</summary>
+/// <summary>A button that shrinks a little while it is pressed.</summary>
 public sealed class ScaledKUIButton : KUIButton
 {
     [Authored] private float _normalScale = 1;
     [Authored] private float _pressedScale = 0.85f;
 
-    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    /// <summary>Restores the scale, since a button that is hidden while it is pressed receives no release event.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();
@@ -39,6 +39,7 @@ public sealed class ScaledKUIButton : KUIButton
         Scale(false);
     }
 
+    /// <summary>The Z scale is always 1. With a scale of 0, the button would receive no touches.</summary>
     private void Scale(bool isPressed) =>
-        new PressedScale(Transform, new(_normalScale, _normalScale, 1), new(_pressedScale, _pressedScale, 1)).Show(isPressed);            // flattened, no finger would find it
+        new PressedScale(Transform, new(_normalScale, _normalScale, 1), new(_pressedScale, _pressedScale, 1)).Show(isPressed);
 }

@@ -9,11 +9,13 @@ public sealed class WorldMapTags(string value) : Tag(value)
     public static readonly WorldMapTags WorldMapButton = new("WorldMapButton");
 }
 
-/// <summary>A place on the map. It is pressed once; one that is closed sleeps and cannot be pressed.</summary>
+/// <summary>
+/// The button of a location on the map. After a press it is locked until <see cref="Unlock"/> is called. A closed location can't be pressed.
+/// </summary>
 public sealed class WorldMapButton : Component
 {
     [Authored] private string _locationID = "";
-    /// <summary>What the child arrives at.</summary>
+    /// <summary>The spawn point where the player arrives.</summary>
     [Authored] private Tag? _stageEntryTag = null;
     [Authored] private WorldMapBadge? _badge = null;
     [Authored] private SceneObject? _openPicture = null, _closedPicture = null;
@@ -57,7 +59,7 @@ public sealed class WorldMapButton : Component
         OnButtonPressed();
     }
 
-    /// <summary>The choice led nowhere.</summary>
+    /// <summary>Allows another press. Call this if the player could not travel to the location.</summary>
     public void Unlock() => _isInputLocked = false;
 
     public void OnButtonPressed()
@@ -68,7 +70,7 @@ public sealed class WorldMapButton : Component
     }
 }
 
-/// <summary>Says that a place has something new.</summary>
+/// <summary>The badge of a location with something new.</summary>
 public sealed class WorldMapBadge : UI.Badge
 {
     [Authored] private bool _checkFirstVisitedOnly = false;

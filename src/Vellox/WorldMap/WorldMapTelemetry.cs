@@ -4,7 +4,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>With the first look at the map, what the child owns is counted.</summary>
+/// <summary>Reports how much the player has unlocked, when the map is opened for the first time in a session.</summary>
 public sealed class WorldMapTelemetry
 {
     private static bool s_didInitialInventoryCupUpdate;

@@ -16,8 +16,8 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.WorldMap;
 
 /// <summary>
-/// The map, on which the child chooses where to go. The place beneath holds its breath meanwhile. Whoever chooses the place where they are is
-/// taken to its entry.
+/// The map, on which the player chooses a location. Meanwhile the stage beneath it is paused. If the player chooses the current location, the
+/// character moves to its entrance.
 /// </summary>
 public sealed class WorldMapView : View
 {
@@ -26,13 +26,13 @@ public sealed class WorldMapView : View
 
     [Authored] private KUIButton? _backButton = null;
     [Authored] private WorldMapButton?[] _worldMapButtons = [];
-    /// <summary>Where back leads when the child was nowhere yet.</summary>
+    /// <summary>The location to which the back button leads if no stage is loaded.</summary>
     [Authored] private WorldMapButton? _defaultWorldMapButton = null;
 
     private readonly WorldMapTelemetry _telemetry = new();
     private string _selectedAction = "";
 
-    // ---- The choice ----
+    // ---- Selection ----
 
     private void OnWorldMapButtonPressed(ELocationID location, Tag? stageEntryTag)
     {
@@ -40,14 +40,14 @@ public sealed class WorldMapView : View
         _selectedAction = LocationFlowActions.GetFlowAction(location);
         if (!Journey.Begin(_selectedAction, stageEntryTag))
         {
-            _selectedAction = "";                            // another way or back still is open
+            _selectedAction = "";                            // the player can choose again, or go back
             foreach (var button in _worldMapButtons) button?.Unlock();
             return;
         }
         Get<Narration>()?.Finish();
     }
 
-    /// <summary>Once a place is chosen, the choice stands.</summary>
+    /// <summary>Does nothing if a location has been chosen.</summary>
     private void OnBackButtonPressed(IKUIButton button)
     {
         if (_selectedAction.Length > 0) return;
@@ -55,7 +55,7 @@ public sealed class WorldMapView : View
         else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
     }
 
-    // ---- The place beneath ----
+    // ---- The stage beneath the map ----
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
@@ -76,13 +76,13 @@ public sealed class WorldMapView : View
 
     protected override void OnViewClosed()
     {
-        HideKestryNetworkHubButton();                        // first: the place beneath shows its own when it hears
+        HideKestryNetworkHubButton();                        // has to run before the stage beneath is notified, which then shows its own button
         base.OnViewClosed();
         CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.DisableMusicLowPassFilter();
-        if (CoreServices.Get<IUIService>() is { } elements)
+        if (CoreServices.Get<IUIService>() is { } ui)
         {
-            elements.ShowAll();
+            ui.ShowAll();
             if (ShouldShimmerBarBeHidden()) CoreServices.Get<IShimmerService>()?.SetShimmerBarVisibility(false);
         }
     }
@@ -109,7 +109,7 @@ public sealed class WorldMapView : View
 
     private static void HideKestryNetworkHubButton() => KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
 
-    // ---- Listening ----
+    // ---- Subscriptions ----
 
     protected override void OnEnabled()
     {

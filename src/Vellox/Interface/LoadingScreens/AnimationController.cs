@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Animations;
 
-/// <summary>Steers an animator by one trigger at a time, and passes on what its states report. A handler is held once.</summary>
+/// <summary>
+/// Controls an animator with one trigger at a time, and forwards the events of its states. Adding the same handler twice has no effect.
+/// </summary>
 public sealed class AnimationController : Component
 {
     [Authored] private Animator? m_Animator = null;
@@ -41,11 +43,11 @@ public sealed class AnimationController : Component
     {
         _onAnimationEntered = _onAnimationExited = null;
         _onAnimationProgressionReached = null;
-        ForgetBehaviours();
+        UnsubscribeFromBehaviours();
         HasInitialized = false;
     }
 
-    // ---- Steering ----
+    // ---- Control ----
 
     public void SetTrigger(string name)
     {
@@ -83,7 +85,7 @@ public sealed class AnimationController : Component
         if (m_Animator != null) m_Animator.Enabled = value;
     }
 
-    // ---- What the states report ----
+    // ---- Events of the states ----
 
     protected override void OnEnabled()
     {
@@ -92,29 +94,29 @@ public sealed class AnimationController : Component
 
     private void InitializeAnimationBehaviours()
     {
-        ForgetBehaviours();
+        UnsubscribeFromBehaviours();
         if (m_Animator == null) return;
         _animationBehaviours = m_Animator.Behaviours<AnimationStateBehaviour>();
         foreach (var behaviour in _animationBehaviours)
         {
-            behaviour.OnStateEntered += TellEntered;
-            behaviour.OnStateExited += TellExited;
-            behaviour.OnProgressionReached += TellProgression;
+            behaviour.OnStateEntered += RaiseEntered;
+            behaviour.OnStateExited += RaiseExited;
+            behaviour.OnProgressionReached += RaiseProgressionReached;
         }
     }
 
-    private void ForgetBehaviours()
+    private void UnsubscribeFromBehaviours()
     {
         foreach (var behaviour in _animationBehaviours)
         {
-            behaviour.OnStateEntered -= TellEntered;
-            behaviour.OnStateExited -= TellExited;
-            behaviour.OnProgressionReached -= TellProgression;
+            behaviour.OnStateEntered -= RaiseEntered;
+            behaviour.OnStateExited -= RaiseExited;
+            behaviour.OnProgressionReached -= RaiseProgressionReached;
         }
         _animationBehaviours = [];
     }
 
-    private void TellEntered(string id) => Guard.Raise(_onAnimationEntered, id);
-    private void TellExited(string id) => Guard.Raise(_onAnimationExited, id);
-    private void TellProgression(string id, string callback, float time) => Guard.Raise(_onAnimationProgressionReached, id, callback, time);
+    private void RaiseEntered(string id) => Guard.Raise(_onAnimationEntered, id);
+    private void RaiseExited(string id) => Guard.Raise(_onAnimationExited, id);
+    private void RaiseProgressionReached(string id, string callback, float time) => Guard.Raise(_onAnimationProgressionReached, id, callback, time);
 }

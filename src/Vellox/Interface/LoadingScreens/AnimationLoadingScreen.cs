@@ -4,22 +4,22 @@ using Kestry.Vellox.Animations;
 namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>
-/// A loading screen that an animator brings in, keeps moving and takes away. The states are named like the triggers that lead to them, and report
-/// when they end.
+/// A loading screen that is shown, kept moving and hidden by an animator. Each state has to report its end, and is started by a trigger with the
+/// same name as its ID.
 /// </summary>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
-    private const float Patience = 10;                      // seconds; a state whose name is misspelt never ends
+    private const float StateTimeout = 10;                  // seconds; a state with a misspelt ID never reports its end
 
     [Authored] private AnimationController? _animationController = null;
     [Authored] private string _introStateID = "In";
     [Authored] private string _loopStateID = "Loop";
     [Authored] private string _outroStateID = "Out";
-    /// <summary>Switched on while the screen shows.</summary>
+    /// <summary>Only active while the loading screen is shown.</summary>
     [Authored] private SceneObject? _parent = null;
 
     private string _awaitedStateID = "";
-    private float _waited;
+    private float _waitedSeconds;
 
     protected override void OnWake()
     {
@@ -46,22 +46,22 @@ public sealed class AnimationLoadingScreen : LoadingScreen
 
     protected override void Update()
     {
-        if (_awaitedStateID.Length == 0 || (_waited += Clock.Delta) < Patience) return;
-        Log.Warning($"{Name}: its animator does not report the end of a state \"{_awaitedStateID}\"; it goes on without");
+        if (_awaitedStateID.Length == 0 || (_waitedSeconds += Clock.Delta) < StateTimeout) return;
+        Log.Warning($"{Name}: the animator has not reported the end of a state \"{_awaitedStateID}\"; the loading screen continues without it");
         OnStateExited(_awaitedStateID);
     }
 
-    /// <summary>False when there is nothing to wait for.</summary>
+    /// <summary>Returns false if there is no animation to wait for.</summary>
     private bool Play(string stateID)
     {
         if (stateID.Length == 0 || _animationController == null) return false;
-        (_awaitedStateID, _waited) = (stateID, 0);
+        (_awaitedStateID, _waitedSeconds) = (stateID, 0);
         _animationController.OnAnimationExited += OnStateExited;
         _animationController.SetTrigger(stateID);
         return true;
     }
 
-    /// <summary>Other states may end meanwhile, such as the one in which the animator has rested.</summary>
+    /// <summary>Ignores the other states that end in the meantime, such as the idle state of the animator.</summary>
     private void OnStateExited(string stateID)
     {
         if (stateID != _awaitedStateID) return;

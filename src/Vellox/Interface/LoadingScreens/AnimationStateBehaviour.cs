@@ -1,17 +1,17 @@
 namespace Kestry.Vellox.Animations;
 
-/// <summary>Reports that a state of an animator has come so far.</summary>
+/// <summary>Describes an event that is raised when an animator state has reached a certain progress.</summary>
 [Known]
 public sealed class ProgressionCallbackData
 {
     [Authored] public string m_CallBackID = "";
-    /// <summary>In lengths of the state's clip.</summary>
+    /// <summary>The progress, in lengths of the state's clip: 1 is the end of its first loop.</summary>
     [Authored] public float m_ThresholdRatio;
     [Authored] public bool m_TriggerOnce = true;
     public bool HasTriggered { get; set; }
 }
 
-/// <summary>Tells code when a state of an animator begins and ends, and how far it is. A handler is held once.</summary>
+/// <summary>Raises events when an animator state begins, ends or reaches a certain progress. Adding the same handler twice has no effect.</summary>
 public sealed class AnimationStateBehaviour : StateBehaviour
 {
     [Authored] private string m_StateID = "";

@@ -4,8 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>Leads to another screen of the game behind a loading screen.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Triggers a flow action behind a loading screen when the button is released.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class LoadingFlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
@@ -29,7 +29,7 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
         }
         catch (InvalidOperationException e)
         {
-            Log.Info($"{Name} leads nowhere now: {e.Message}");
+            Log.Info($"{Name}: the loading screen could not be shown: {e.Message}");
             screens.LoadingScreenShown -= OnLoadingScreenShown;
             _isWaiting = false;
         }
@@ -43,7 +43,7 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
     }
 }
 
-/// <summary>Keeps fingers away while a loading screen is up.</summary>
+/// <summary>Blocks touches while a loading screen is shown.</summary>
 public sealed class LoadingScreenTouchBlocker : Component
 {
     [Authored] private SceneObject? _touchBlocker = null;
@@ -56,7 +56,7 @@ public sealed class LoadingScreenTouchBlocker : Component
         if (_loadingScreensService is not { } screens) return;
         screens.LoadingScreenShown += OnShown;
         screens.LoadingScreenHidden += OnHidden;
-        _touchBlocker?.SetActive(screens.IsScreenUp);        // one may have come or gone meanwhile
+        _touchBlocker?.SetActive(screens.IsScreenUp);        // the loading screen may have changed while this was disabled
     }
 
     protected override void OnDisabled()

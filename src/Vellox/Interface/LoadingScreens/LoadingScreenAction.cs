@@ -4,7 +4,9 @@ using Kestry.LoadingScreens;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>Leads to another screen while a loading screen covers all. When it leads nowhere, or to where one is, nobody stays behind that one.</summary>
+/// <summary>
+/// Triggers a flow action behind a loading screen. The loading screen is also hidden if the action fails, or if it leads to the current view.
+/// </summary>
 public static class LoadingScreenAction
 {
     public static void Trigger(string action, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null)
@@ -13,17 +15,17 @@ public static class LoadingScreenAction
         var flow = FlowManager.Instance;
         flow.ActionFailed -= OnActionFailed;
         flow.ActionFailed += OnActionFailed;
-        if (!flow.TriggerAction(action, parameters, onViewDisplayed + Uncover) && !flow.IsBusy) Uncover();
+        if (!flow.TriggerAction(action, parameters, onViewDisplayed + HideLoadingScreen) && !flow.IsBusy) HideLoadingScreen();
     }
 
     private static void OnActionFailed(View shown)
     {
         FlowManager.Instance.ActionFailed -= OnActionFailed;
-        Uncover();
+        HideLoadingScreen();
     }
 
-    /// <summary>A place that has yet to come uncovers itself.</summary>
-    private static void Uncover()
+    /// <summary>Does nothing while a stage is loading: the stage hides the loading screen itself.</summary>
+    private static void HideLoadingScreen()
     {
         if (FlowManager.Instance.CurrentView is not Theatre.StageView { Stage.IsLoaded: false } && CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.HideScreen();
     }
