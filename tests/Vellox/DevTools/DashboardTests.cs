@@ -10,19 +10,19 @@ public sealed class DashboardTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Three_quick_clicks_into_the_corner_open_it()
+    public void Dashboard_opens_after_three_quick_clicks_in_the_corner()
     {
         Panel.Allow();
         play.Start();
         play.OpenPanel();
         var corner = Display.Main.RenderingSize - Vector2.One;
-        Assert.True(Opens(corner, 0.3f, 0.3f));              // on an open one they lead home
+        Assert.True(Opens(corner, 0.3f, 0.3f));              // while the dashboard is open, the clicks lead to the home tab
         play.Tap("ClosePanel");
         Assert.False(Panel.IsOpen);
 
         Assert.False(Opens(corner, 0.3f));
         Assert.False(Opens(corner, 0.3f, 0.5f));
-        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the late one begins anew
+        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the late click starts a new series
         play.Tap("ClosePanel");
         Assert.False(Opens(new(1280 * 0.89f, 700), 0.1f, 0.1f));
         Assert.False(Opens(new(1270, 720 * 0.89f), 0.1f, 0.1f));
@@ -33,23 +33,23 @@ public sealed class DashboardTests : IDisposable
         Assert.False(Opens(corner, 0.1f, 0.1f));
         Assert.True(Opens(new(1900, 950), 0.1f, 0.1f));
 
-        // A click, and one more after each of these times.
-        bool Opens(Vector2 place, params float[] seconds)
+        // Clicks once, and once more after each delay.
+        bool Opens(Vector2 position, params float[] delays)
         {
             play.StepFor(1);
-            play.Hand.Tap(place);
-            foreach (float wait in seconds)
+            play.Hand.Tap(position);
+            foreach (float delay in delays)
             {
-                play.Step(1, wait - 1 / 60f);
-                play.Hand.Tap(place);
+                play.Step(1, delay - 1 / 60f);
+                play.Hand.Tap(position);
             }
-            play.StepFor(0.6f);                              // a button of the panel may lie there now
+            play.StepFor(0.6f);                              // the dashboard may have a button here now, which ignores touches for a moment
             return Panel.IsOpen;
         }
     }
 
     [Fact]
-    public void Closed_while_it_was_locked_it_opens_again()
+    public void Dashboard_that_was_closed_while_locked_can_be_reopened()
     {
         Panel.Allow();
         play.Start();
@@ -62,7 +62,7 @@ public sealed class DashboardTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_sees_anything_of_it_who_was_not_let_in()
+    public void Dashboard_is_not_available_unless_it_is_allowed()
     {
         play.Start();
         play.ClickCorner();
@@ -72,7 +72,7 @@ public sealed class DashboardTests : IDisposable
     }
 
     [Fact]
-    public void Open_tabs_are_there_again_in_their_order()
+    public void Open_tabs_are_restored_in_their_order()
     {
         Panel.Allow();
         play.Start();
@@ -92,24 +92,24 @@ public sealed class DashboardTests : IDisposable
         Assert.Equal("Home Console", Panel.Tabs);
     }
 
-    private sealed class Trouble : ContentTab
+    private sealed class FailingTab : ContentTab
     {
         public override string ContentName => "Trouble";
         protected override string ContentTemplateUri => "DevTools/MarketingTab";
-        protected override void ContentInstantiated(SceneObject createdObject) => throw new InvalidOperationException("it broke");
-        public override void Save() => throw new InvalidOperationException("it breaks again");
+        protected override void ContentInstantiated(SceneObject createdObject) => throw new InvalidOperationException("ContentInstantiated failed");
+        public override void Save() => throw new InvalidOperationException("Save failed");
     }
 
     [Fact]
-    public void A_tab_that_fails_leaves_the_others_alone()
+    public void Failing_tab_does_not_affect_other_tabs()
     {
         play.ExpectErrors();
         Panel.Allow();
         play.Start();
-        Dashboard.GameTabs = [static () => new Trouble(), .. Dashboard.GameTabs];
+        Dashboard.GameTabs = [static () => new FailingTab(), .. Dashboard.GameTabs];
         play.OpenPanel();
         play.ShowTab("Trouble");
-        Assert.Contains(play.LogErrors, static error => error.Contains("it broke"));
+        Assert.Contains(play.LogErrors, static error => error.Contains("ContentInstantiated failed"));
         Assert.Null(Objects.Find("MarketingTab(Clone)"));
         play.ShowTab("Marketing");
         Assert.NotNull(Objects.Find("MarketingTab(Clone)"));

@@ -18,37 +18,37 @@ public sealed class GameTabsTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private void Jump(Tag entry, string place)
+    private void JumpTo(Tag spawnPoint, string location)
     {
         play.OpenPanel();
         play.ShowTab("Spawn Points");
-        play.Tap(entry.Value);
+        play.Tap(spawnPoint.Value);
         Assert.False(Panel.IsOpen);
         play.Step(3);
-        play.Arrive(place);
+        play.Arrive(location);
     }
 
-    private static float DistanceTo(Tag entry) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(entry, Vector3.Zero)!.Transform.Position);
+    private static float DistanceTo(Tag spawnPoint) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(spawnPoint, Vector3.Zero)!.Transform.Position);
 
     [Fact]
-    public void One_jumps_to_entries_of_this_place_and_of_others_also_from_the_map()
+    public void Spawn_point_buttons_lead_to_this_stage_and_to_others_also_from_the_map()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepFor(1);
-        Jump(SaltmereBayTags.GardenAccessSpawnPoint, "SaltmereBay");
+        JumpTo(SaltmereBayTags.GardenAccessSpawnPoint, "SaltmereBay");
         Assert.InRange(DistanceTo(SaltmereBayTags.GardenAccessSpawnPoint), 0, 3);
         play.OpenMap();
-        Jump(SaltmereBayTags.TownCenterSpawnPoint, "SaltmereBay");
+        JumpTo(SaltmereBayTags.TownCenterSpawnPoint, "SaltmereBay");
         Assert.InRange(DistanceTo(SaltmereBayTags.TownCenterSpawnPoint), 0, 3);
         play.OpenMap();
-        Jump(BeachTags.BeachTownAccessSpawnPoint, "Beach");
+        JumpTo(BeachTags.BeachTownAccessSpawnPoint, "Beach");
         Assert.InRange(DistanceTo(BeachTags.BeachTownAccessSpawnPoint), 0, 3);
-        Jump(new("CrystalLumenhall"), "CrystalLumenhall");
+        JumpTo(new("CrystalLumenhall"), "CrystalLumenhall");
     }
 
     [Fact]
-    public void The_game_is_played_under_a_locked_panel_and_shows_nothing_but_itself_on_wish()
+    public void Game_can_be_played_under_a_locked_dashboard_that_can_hide_the_UI()
     {
         play.Start();
         play.OpenPanel();
@@ -56,18 +56,18 @@ public sealed class GameTabsTests : IDisposable
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         Assert.True(Panel.IsOpen);
-        play.ClickCorner();                                  // which opens the map, too
+        play.ClickCorner();                                  // also opens the map
         play.ShowTab("Marketing");
         play.Tap("HideUI");
-        play.StepUntil(static () => !IsMapButtonSeen);
+        play.StepUntil(static () => !IsMapButtonVisible);
         play.Tap("ShowUI");
-        play.StepUntil(static () => IsMapButtonSeen);
+        play.StepUntil(static () => IsMapButtonVisible);
     }
 
-    private static bool IsMapButtonSeen => Play.PointOf(Objects.Find("MapButton")!).Y < Display.Main.RenderingSize.Y;
+    private static bool IsMapButtonVisible => Play.PointOf(Objects.Find("MapButton")!).Y < Display.Main.RenderingSize.Y;
 
     [Fact]
-    public void Each_entry_of_each_place_has_its_button()
+    public void Each_spawn_point_has_a_button()
     {
         play.StartIn("SaltmereBay");
         play.OpenPanel();
@@ -81,16 +81,16 @@ public sealed class GameTabsTests : IDisposable
     }
 
     [Fact]
-    public void Points_bring_a_gift_that_the_child_really_gets()
+    public void Added_points_earn_a_gift_that_the_player_receives()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepFor(1);
         play.OpenPanel();
         play.ShowTab("Progression");
-        int lying = Objects.FindActive<Shimmer>().Length;
+        int before = Objects.FindActive<Shimmer>().Length;
         play.Tap("SpawnShimmer");
-        play.StepUntil(() => Objects.FindActive<Shimmer>().Length >= lying + 6);
+        play.StepUntil(() => Objects.FindActive<Shimmer>().Length >= before + 6);
 
         Assert.Equal("0/20", Read("Value"));
         play.Tap("AddPoints");
@@ -98,7 +98,7 @@ public sealed class GameTabsTests : IDisposable
         var (reward, items) = CoreServices.Get<IRewardsService>()!.EarnedRewardsToItems.Single();
         Assert.Equal($"[{reward}] {items[0].ID}", Read(items[0].ID!));
         play.Tap("ClosePanel");
-        play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30);     // a gift that nobody taps opens by itself
+        play.StepUntil(() => GiftsProvider.IsOwned(items[0]), seconds: 30);  // a gift opens by itself if it is not tapped
 
         static string Read(string name) => Objects.Find("ProgressionTab(Clone)")!.Transform.FindBelow(name)!.Get<Text>()!.Value;
     }

@@ -3,7 +3,7 @@ using Kestry.Flow;
 
 namespace Kestry.Vellox.Tests.DevTools;
 
-/// <summary>The panel, as somebody who builds the game uses it.</summary>
+/// <summary>Operates the developer dashboard like a developer would.</summary>
 internal static class Panel
 {
     private const string Code = "12345";
@@ -12,10 +12,10 @@ internal static class Panel
 
     public static bool IsOpen => Root.Find("Display")!.Object.ActiveSelf;
 
-    /// <summary>Before the program begins.</summary>
+    /// <summary>Call this before the game starts.</summary>
     public static void Allow() => DashboardActivator.Allow(Code);
 
-    /// <summary>With the code, the first time.</summary>
+    /// <summary>Also enters the access code when the dashboard is opened for the first time.</summary>
     public static void OpenPanel(this Play play)
     {
         play.ClickCorner();
@@ -32,7 +32,7 @@ internal static class Panel
         for (int i = 0; i < 3; i++) play.Hand.Tap(Display.Main.RenderingSize - Vector2.One);
     }
 
-    /// <summary>By its button, or from the list of all.</summary>
+    /// <summary>Selects an open tab, or opens it from the list of all tabs.</summary>
     public static void ShowTab(this Play play, string name)
     {
         if (Root.FindBelow("Tabs")!.Find(name) is null) play.Tap("TabChoice");
@@ -41,6 +41,6 @@ internal static class Panel
         play.Step(5);
     }
 
-    /// <summary>The open tabs in their order.</summary>
+    /// <summary>Names of the open tabs, in their order.</summary>
     public static string Tabs => string.Join(" ", Root.FindBelow("Tabs")!.Children.Select(static tab => tab.Name));
 }

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class MapLifeTests
 {
     [Fact]
-    public void The_friend_hops_where_the_child_is_and_closed_places_sleep()
+    public void Character_hops_at_the_current_location_and_closed_locations_sleep()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -13,22 +13,22 @@ public sealed class MapLifeTests
         play.StepFor(1.5f);
         play.Travel("Beach");
         play.OpenMap();
-        var here = Game.OnMap("Here").Transform;
-        Assert.Equal("Beach", here.Parent!.Name);
-        Assert.Equal("Brisa", here.FindBelow("Face")!.Get<Image>()!.Sprite!.Name);
+        var marker = Game.OnMap("Here").Transform;
+        Assert.Equal("Beach", marker.Parent!.Name);
+        Assert.Equal("Brisa", marker.FindBelow("Face")!.Get<Image>()!.Sprite!.Name);
 
-        var sleepers = Objects.FindActive<SleepingPlace>();
-        Assert.Equal(Objects.FindActive<WorldMapButton>().Count(static place => !place.Enabled), sleepers.Count());
-        float rest = here.LocalPosition.Y, highest = rest;
+        var closedLocations = Objects.FindActive<SleepingPlace>();
+        Assert.Equal(Objects.FindActive<WorldMapButton>().Count(static button => !button.Enabled), closedLocations.Count());
+        float start = marker.LocalPosition.Y, highest = start;
         var snores = new HashSet<string>();
         for (int i = 0; i < 600; i++)
         {
             play.Step(delta: 1 / 30f);
-            highest = Math.Max(highest, here.Parent!.ToLocal(here.VisualPosition).Y);
+            highest = Math.Max(highest, marker.Parent!.ToLocal(marker.VisualPosition).Y);
             foreach (var source in Objects.FindActive<AudioSource>())
                 if (source.IsPlaying && source.Clip?.Name == "Snore") snores.Add(source.Clip.Name);
         }
-        Assert.InRange(highest - rest, 10, 30);
-        Assert.Equal(sleepers.Any(), snores.Count > 0);
+        Assert.InRange(highest - start, 10, 30);
+        Assert.Equal(closedLocations.Any(), snores.Count > 0);
     }
 }

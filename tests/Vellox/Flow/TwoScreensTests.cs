@@ -6,7 +6,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Tests.Flow;
 
-/// <summary>Two screens made of the game's own pieces, with its loading screen between them and a popup over the second one.</summary>
+/// <summary>Tests two views with the game's own buttons. The loading screen is shown between them, and a popup opens over the second view.</summary>
 public sealed class TwoScreensTests : IDisposable
 {
     private const string Graph = """
@@ -27,7 +27,7 @@ public sealed class TwoScreensTests : IDisposable
         Write("Door", "GO_IN", "Forth");
         Write("Room", "LOOK", "Heart");
         Write("Picture", "CLOSE", "Yes");
-        // The framework as the game starts it, without the modules that this has no need of.
+        // Initializes the framework like the game does, without the modules that are not needed here.
         foreach (var module in (string[])["Platforms", "Permissions", "Hardware", "Flow", "KUI"])
         {
             var initializer = Resources.Load<ModuleInitializer>("Modules/" + module)!;
@@ -54,13 +54,13 @@ public sealed class TwoScreensTests : IDisposable
         """);
 
     [Fact]
-    public void A_tap_leads_behind_the_loading_screen_into_the_next_room()
+    public void Flow_button_opens_the_next_view_behind_the_loading_screen()
     {
         _play.Tap("DoorButton");
         _play.StepUntil(() => Objects.Find("LoadingSea(Clone)") is not null);
         Assert.False(TouchManager.Instance.IsHandlingTouches);
         _play.StepUntil(() => Objects.Find("Room") is not null);
-        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);             // the new room stands behind it
+        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);  // the next view is already loaded behind it
         Assert.Null(Objects.Find("Door"));
         _play.StepUntil(() => !Flow.IsBusy && Flow.CurrentView is { State: ViewStateId.Opened });
         Assert.Equal(("ROOM", false, true), (Flow.CurrentView!.Key, Flow.LoadingScreen!.Object.ActiveInHierarchy, TouchManager.Instance.IsHandlingTouches));

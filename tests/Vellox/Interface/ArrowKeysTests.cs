@@ -6,27 +6,27 @@ namespace Kestry.Vellox.Tests;
 public sealed class ArrowKeysTests
 {
     [Theory, InlineData("VideoPlayer"), InlineData("QuitPrompt"), InlineData("SequenceGate"), InlineData("DialogPrompt"), InlineData("WorldMap")]
-    public void They_stay_on_the_screen_that_lies_on_top(string screen)
+    public void Arrow_keys_never_leave_the_topmost_view(string viewName)
     {
         using var play = new Play();
-        if (screen == "VideoPlayer") play.Begin();
-        else if (screen == "WorldMap") play.StartIn("SaltmereBay");
+        if (viewName == "VideoPlayer") play.Begin();
+        else if (viewName == "WorldMap") play.StartIn("SaltmereBay");
         else play.Start();
-        if (screen == "WorldMap") play.Tap("MapButton");
-        else if (screen == "QuitPrompt") play.Hand.PressKey(Key.Escape);
-        else if (screen == "SequenceGate") new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" }.ShowAgeGate();
-        else if (screen == "DialogPrompt") new DialogBuilder { MessageText = "?", ConfirmButtonText = "!" }.ShowDialog();
-        play.AwaitScreen(screen);
+        if (viewName == "WorldMap") play.Tap("MapButton");
+        else if (viewName == "QuitPrompt") play.Hand.PressKey(Key.Escape);
+        else if (viewName == "SequenceGate") new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" }.ShowAgeGate();
+        else if (viewName == "DialogPrompt") new DialogBuilder { MessageText = "?", ConfirmButtonText = "!" }.ShowDialog();
+        play.AwaitScreen(viewName);
         play.StepFor(1);
-        var own = Objects.Find(screen)!;
+        var view = Objects.Find(viewName)!;
         var strays = new List<string>();
-        foreach (var from in own.AllInChildren<Selectable>())
+        foreach (var button in view.AllInChildren<Selectable>())
             foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
             {
-                from.Select();
+                button.Select();
                 play.Hand.PressKey(key);
                 var selected = EventSystem.Current!.Selected;
-                if (selected is null || !selected.Transform.IsChildOf(own.Transform)) strays.Add($"{from.Name} {key} {selected?.Name}");
+                if (selected is null || !selected.Transform.IsChildOf(view.Transform)) strays.Add($"{button.Name} {key} {selected?.Name}");
             }
         Assert.True(strays.Count == 0, string.Join(", ", strays));
     }

@@ -10,7 +10,7 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Many tap twice where once would do, and the second time another screen lies under the finger.</summary>
+/// <summary>Small children often tap twice instead of once. The second tap may hit the view that the first one has opened.</summary>
 public sealed class DoubleTapTests : IDisposable
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
@@ -23,7 +23,7 @@ public sealed class DoubleTapTests : IDisposable
     }
 
     [Theory, InlineData(1280), InlineData(960)]
-    public void It_leads_neither_to_the_question_for_grown_ups_nor_out_of_the_game_nor_to_another_place(int width)
+    public void Second_tap_presses_no_navigation_button_of_the_view_that_has_just_opened(int width)
     {
         Display.Main.RenderingSize = new(width, 720);
         _content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
@@ -34,7 +34,7 @@ public sealed class DoubleTapTests : IDisposable
         _play.AwaitScreen("LegalPrompt");
         _play.StepFor(1);
         Tap("Yes", "LandingPage");
-        LookAtSettings("LandingPage");
+        OpenAndCloseSettings("LandingPage");
         _play.Hand.PressKey(Key.Escape);
         _play.AwaitScreen("QuitPrompt");
         _play.StepFor(1);
@@ -42,13 +42,13 @@ public sealed class DoubleTapTests : IDisposable
 
         _play.Tap("Play");
         _play.Arrive("SaltmereBay");
-        LookAtMap("SaltmereBay_Stage");
+        OpenAndCloseMap("SaltmereBay_Stage");
         _play.Travel("CrystalLumenhall");
-        LookAtMap("CrystalLumenhall_Stage");
+        OpenAndCloseMap("CrystalLumenhall_Stage");
     }
 
     [Fact]
-    public void A_double_click_on_the_gear_leaves_the_question_open()
+    public void Double_tap_on_the_gear_leaves_the_age_gate_open()
     {
         _play.Start();
         _play.StepFor(1);
@@ -60,14 +60,14 @@ public sealed class DoubleTapTests : IDisposable
             _play.Hand.Tap(gear);
             _play.StepFor(1);
             Assert.Equal("AgeGate", FlowManager.Instance.CurrentView!.Name);
-            _play.Hand.Tap(gear);                            // now it is meant
+            _play.Hand.Tap(gear);                            // a later tap is deliberate, and closes the age gate
             _play.AwaitScreen("LandingPage");
-            _play.StepFor(1);                                // at once it would be a second tap beside the question
+            _play.StepFor(1);                                // sooner, the next tap would count as the second one beside the age gate
         }
     }
 
     [Fact]
-    public void Who_thinks_better_of_the_gear_need_not_wait_to_touch_beside_the_question()
+    public void Single_tap_beside_the_age_gate_closes_it_without_delay()
     {
         _play.Start();
         _play.StepFor(1);
@@ -78,9 +78,9 @@ public sealed class DoubleTapTests : IDisposable
     }
 
     [Fact]
-    public void A_double_click_that_closes_the_settings_leaves_the_map_open()
+    public void Double_tap_that_closes_the_settings_leaves_the_map_open()
     {
-        Display.Main.RenderingSize = new(960, 720);          // here one back button lies over the other
+        Display.Main.RenderingSize = new(960, 720);          // at this size, the back buttons of both views are at the same position
         _play.StartIn("SaltmereBay");
         _play.OpenMap();
         for (float seconds = 0; seconds < 0.6f; seconds += 0.1f)
@@ -97,57 +97,57 @@ public sealed class DoubleTapTests : IDisposable
         _play.AwaitScreen("SaltmereBay_Stage");
     }
 
-    private void LookAtMap(string place)
+    private void OpenAndCloseMap(string stageView)
     {
         _play.StepFor(1);
         Tap("MapButton", "WorldMap");
-        LookAtSettings("WorldMap");
-        Tap("Back", place);
+        OpenAndCloseSettings("WorldMap");
+        Tap("Back", stageView);
     }
 
-    private void LookAtSettings(string from)
+    private void OpenAndCloseSettings(string view)
     {
         Tap("Gear", "AgeGate");
-        Tap("Close", from);
+        Tap("Close", view);
         Tap("Gear", "AgeGate");
         var answer = ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
         foreach (char digit in answer[..^1]) _play.Tap("Key" + digit);
         Tap("Key" + answer[^1], "Settings");
-        Tap("Home", from);
+        Tap("Home", view);
     }
 
-    /// <summary>Once, and then looks for a second what has come to lie under any part of the button.</summary>
-    private void Tap(string name, string screen)
+    /// <summary>Taps a button. Then checks for a second that no navigation button has appeared under any part of it.</summary>
+    private void Tap(string name, string view)
     {
         var button = Objects.Find(FlowManager.Instance.CurrentView!.Name)!.Transform.FindBelow(name)!;
         var points = PointsOf(button);
         Assert.NotEmpty(points);
         _play.Hand.Tap(Play.PointOf(button.Object));
-        _play.AwaitScreen(screen);
+        _play.AwaitScreen(view);
         for (int i = 0; i < 6; i++, _play.StepFor(0.2f))
             foreach (var point in points)
-                if (Under(point) is { } there && LeadsAway(there)) Assert.Fail($"a second tap on \"{name}\" meets \"{there.Name}\" of {screen}");
+                if (ButtonAt(point) is { } hit && IsNavigation(hit)) Assert.Fail($"A second tap on \"{name}\" would press \"{hit.Name}\" of {view}");
     }
 
     private static List<Vector2> PointsOf(Transform button)
     {
         var points = new List<Vector2>();
-        var (middle, size) = ScreenBounds.Of(button.Object)!.Value;
+        var (center, size) = ScreenBounds.Of(button.Object)!.Value;
         for (float x = -0.5f; x <= 0.5f; x += 0.1f)
             for (float y = -0.5f; y <= 0.5f; y += 0.1f)
-                if (Under(middle + new Vector2(x, y) * size) is { } met && ReferenceEquals(met.Transform, button)) points.Add(middle + new Vector2(x, y) * size);
+                if (ButtonAt(center + new Vector2(x, y) * size) is { } hit && ReferenceEquals(hit.Transform, button)) points.Add(center + new Vector2(x, y) * size);
         return points;
     }
 
-    /// <summary>The button that a finger would press.</summary>
-    private static KUIButton? Under(Vector2 point)
+    /// <summary>Returns the button that a touch at this point would press.</summary>
+    private static KUIButton? ButtonAt(Vector2 point)
     {
         var hits = new List<RayResult>();
         EventSystem.Current!.RaycastAll(new PointerEvent(EventSystem.Current) { Position = point }, hits);
         return hits.Count > 0 ? hits[0].Object!.InParents<KUIButton>() : null;
     }
 
-    private static bool LeadsAway(KUIButton button) =>
+    private static bool IsNavigation(KUIButton button) =>
         button is KUISettingsButton || button.Get<AgeGateButtonEffect>() is not null || button.Get<LeaveButtonEffect>() is not null || button.Get<WorldMapButton>() is not null
         || button.Get<CrystalLumenhallExitButton>() is not null || button.Get<FlowButtonEffect>() is { Action: "PLAY" };
 }

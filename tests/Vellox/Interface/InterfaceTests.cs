@@ -8,30 +8,30 @@ namespace Kestry.Vellox.Tests;
 public sealed class InterfaceTests
 {
     [Fact]
-    public void A_pulsing_thing_shrinks_swells_and_has_its_own_size_again()
+    public void Pulsing_effect_shrinks_swells_and_restores_the_original_scale()
     {
         using var play = new Play();
         var button = Objects.New("Button");
         button.Transform.LocalScale = new(2);
         button.Add<PulsingEffect>();
-        var (least, most) = (float.MaxValue, 0f);
+        var (min, max) = (float.MaxValue, 0f);
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            (least, most) = (Math.Min(least, button.Transform.LocalScale.X), Math.Max(most, button.Transform.LocalScale.X));
+            (min, max) = (Math.Min(min, button.Transform.LocalScale.X), Math.Max(max, button.Transform.LocalScale.X));
         }
-        Assert.Equal(0.8f, least, 0.02f);
-        Assert.Equal(2.1f, most, 0.02f);
+        Assert.Equal(0.8f, min, 0.02f);
+        Assert.Equal(2.1f, max, 0.02f);
         Assert.Equal(2, button.Transform.LocalScale.X, 0.001f);
 
-        button.SetActive(false);                            // it misses its next turn, and goes on with the one after that
+        button.SetActive(false);                            // the effect skips a pulse, and continues with the next one
         play.StepFor(4);
         button.SetActive(true);
         play.StepUntil(() => button.Transform.LocalScale.X < 1, seconds: 4);
     }
 
     [Fact]
-    public void One_that_is_switched_off_rests_also_while_nobody_does_anything()
+    public void Disabled_pulsing_effect_does_not_react_to_inactivity()
     {
         using var play = new Play();
         var button = Objects.New("Button");
@@ -44,7 +44,7 @@ public sealed class InterfaceTests
     }
 
     [Fact]
-    public void The_button_to_the_map_shows_itself_to_who_has_done_nothing_for_a_while()
+    public void Map_button_pulses_when_the_player_has_been_inactive()
     {
         using var play = new Play();
         play.StartIn("Beach");
@@ -52,21 +52,21 @@ public sealed class InterfaceTests
     }
 
     [Theory, InlineData("_introStateID", 25), InlineData("_outroStateID", 15)]
-    public void Nobody_stays_behind_a_loading_screen_that_waits_for_a_misspelt_state(string misspelt, float seconds)
+    public void Loading_screen_with_a_misspelt_state_continues_after_a_timeout(string fieldName, float seconds)
     {
         using var content = new TestContent().IncludeGameContent();
-        content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{misspelt}}}}": "Inn"}}}""");
+        content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{fieldName}}}}": "Inn"}}}""");
         using var play = new Play();
         var screen = Objects.Copy(Resources.Load<SceneObject>("Waves")!).Need<LoadingScreen>();
-        Clock.TimeScale = 0;                                 // as under a pause menu
-        bool isGone = false;
-        screen.Show(() => screen.Hide(() => isGone = true));
-        play.StepUntil(() => isGone, seconds);
+        Clock.TimeScale = 0;                                // paused, as by a menu
+        bool isHidden = false;
+        screen.Show(() => screen.Hide(() => isHidden = true));
+        play.StepUntil(() => isHidden, seconds);
         Assert.Contains(play.LogLines, static line => line.Contains("Inn"));
     }
 
     [Fact]
-    public void Markers_know_the_room_that_an_element_takes_up_wherever_it_goes()
+    public void Occupied_area_follows_its_UI_element()
     {
         using var play = new Play();
         var element = Objects.New("Selector");
@@ -75,7 +75,7 @@ public sealed class InterfaceTests
         typeof(UIOccupyArea).GetField("_occupyArea", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(area, element.Get<BoxCollider2D>());
         area.OccupyAreaKey = "Selector";
 
-        using var service = new Vellox.UI.UIService();      // comes with the place, later than the element
+        using var service = new Vellox.UI.UIService();      // created after the element, as in a stage
         CoreServices.Set<IUIService>(service);
         play.Step();
         Assert.Equal(new Rect(-2, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
@@ -84,12 +84,12 @@ public sealed class InterfaceTests
         Assert.Equal(new Rect(8, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
         element.SetActive(false);
         Assert.Empty(service.GetOccupiedSpaces());
-        area.OccupyAreaKey = "Closed";                      // it takes up nothing until it is seen again
+        area.OccupyAreaKey = "Closed";                      // a new key registers no area while the element is inactive
         Assert.Empty(service.GetOccupiedSpaces());
     }
 
     [Fact]
-    public void What_was_away_when_a_journey_ended_can_be_touched()
+    public void Touch_blocker_that_was_inactive_when_loading_ended_blocks_nothing()
     {
         using var content = new TestContent().IncludeGameContent();
         using var play = new Play();

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class LandingPageTests
 {
     [Fact]
-    public void A_touched_friend_laughs_and_goes_on_waiting()
+    public void Touched_character_laughs_and_the_landing_page_stays_open()
     {
         using var play = new Play();
         play.Start();
@@ -20,7 +20,7 @@ public sealed class LandingPageTests
     }
 
     [Fact]
-    public void Play_leads_to_the_game_whatever_the_operators_have_written()
+    public void Play_button_starts_the_game_despite_an_invalid_remote_configuration()
     {
         using var play = new Play();
         play.Start();
@@ -30,7 +30,7 @@ public sealed class LandingPageTests
     }
 
     [Fact]
-    public void A_minimised_window_waits()
+    public void Landing_page_stays_open_while_the_window_is_minimised()
     {
         using var play = new Play();
         play.Start();

@@ -8,7 +8,7 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Her own room teaches a child to pull things out of trays.</summary>
+/// <summary>In the room, children learn to drag items out of trays. So they try to drag buttons, too.</summary>
 public sealed class PullTests : IDisposable
 {
     private readonly Play play = new();
@@ -16,89 +16,89 @@ public sealed class PullTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Who_pulls_a_friend_a_figure_a_place_or_a_tray_has_chosen_it_once()
+    public void Dragging_a_button_presses_it_once()
     {
         play.Start();
-        Pull(Objects.Find("Play")!);
+        Drag(Objects.Find("Play")!);
         play.Arrive("SaltmereBay");
-        Pull(Objects.Find("Garrow")!);
-        play.StepUntil(static () => Friend == "Garrow", seconds: 3);
-        Pull(Objects.Find("Garrow")!);
+        Drag(Objects.Find("Garrow")!);
+        play.StepUntil(static () => CharacterID == "Garrow", seconds: 3);
+        Drag(Objects.Find("Garrow")!);
         Assert.True(CharacterSelector.Current!.IsExpanded);
         play.StepFor(1);
-        Pull(Objects.Find("Tansy")!);
-        play.StepUntil(static () => Friend == "Tansy", seconds: 3);
+        Drag(Objects.Find("Tansy")!);
+        play.StepUntil(static () => CharacterID == "Tansy", seconds: 3);
 
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
         play.AwaitScreen("FlightShow");
         play.StepUntil(static () => Objects.FindActive<MoveSlot>().Any());
-        play.StepFor(1);                                    // the tray comes
+        play.StepFor(1);                                    // until the tray is open
         for (int figure = 1; figure <= 3; figure++)
         {
-            Pull(Objects.Find("Upper" + figure)!);
+            Drag(Objects.Find("Upper" + figure)!);
             Assert.Equal(figure, Objects.FindActive<MoveSlot>().Count(static slot => slot.IsFilled));
         }
-        play.StepFor(1);                                    // the green one comes
-        Pull(Objects.Find("Button")!);
+        play.StepFor(1);                                    // until the checkmark is shown
+        Drag(Objects.Find("Button")!);
         play.StepUntil(static () => Objects.FindActive<TimerMeter>().Any());
 
         play.GoStraightTo("Garden");
-        Pull(Objects.Find("MapButton")!);
+        Drag(Objects.Find("MapButton")!);
         play.AwaitScreen("WorldMap");
-        Pull(Game.OnMap("CrystalLumenhall"));
+        Drag(Game.OnMap("CrystalLumenhall"));
         play.Arrive("CrystalLumenhall");
         play.StepFor(1);
-        Pull(Objects.Find("Decorations")!);
+        Drag(Objects.Find("Decorations")!);
         Assert.True(CoreServices.Get<ICarouselService>()!.GetCarousel("Decoration") is KUICarousel { IsShown: true });
-        Pull(Objects.Find("CloseButton")!);
+        Drag(Objects.Find("CloseButton")!);
         play.StepFor(1);
-        Pull(Objects.Find("EditButton")!);
+        Drag(Objects.Find("EditButton")!);
         play.StepFor(1);
         Assert.True(CoreServices.Get<ICarouselService>()!.GetCarousel("Decoration") is KUICarousel { IsShown: true });
-        Pull(Objects.Find("WayHome")!);
+        Drag(Objects.Find("WayHome")!);
         play.Arrive("SaltmereBay");
     }
 
     [Fact]
-    public void What_ends_the_game_or_is_for_grown_ups_is_only_tapped_and_to_stay_a_pull_or_the_whole_hand_is_enough()
+    public void Quit_and_settings_require_a_tap_but_cancel_also_accepts_drags()
     {
         play.Start();
-        Pull(Objects.Find("Gear")!);
+        Drag(Objects.Find("Gear")!);
         play.StepFor(1);
         Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
         play.Tap("Gear");
         play.AwaitScreen("AgeGate");
         play.StepFor(1);
-        Pull(Objects.Find("Close")!);
+        Drag(Objects.Find("Close")!);
         play.AwaitScreen("LandingPage");
         play.StepFor(1);
-        LayHandOn(Play.PointOf(Objects.Find("Gear")!));
+        TouchWithHand(Play.PointOf(Objects.Find("Gear")!));
         play.StepFor(1);
         Assert.Equal("LandingPage", FlowManager.Instance.CurrentView!.Name);
         play.Tap("Gear");
         play.AwaitScreen("AgeGate");
-        LayHandOn(new(632, 30));                             // beside the question
+        TouchWithHand(new(632, 30));                        // beside the age gate
         play.AwaitScreen("LandingPage");
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepFor(1);
-        Pull(Objects.Find("Leave")!);
-        LayHandOn(Play.PointOf(Objects.Find("Leave")!));
+        Drag(Objects.Find("Leave")!);
+        TouchWithHand(Play.PointOf(Objects.Find("Leave")!));
         play.StepFor(1);
         Assert.False(App.IsQuitting);
         Assert.Equal("QuitPrompt", FlowManager.Instance.CurrentView!.Name);
-        Pull(Objects.Find("Stay")!);
+        Drag(Objects.Find("Stay")!);
         play.AwaitScreen("LandingPage");
     }
 
-    private void Pull(SceneObject from)
+    private void Drag(SceneObject button)
     {
-        play.Hand.Drag(Play.PointOf(from), Display.Main.RenderingSize / 2, frames: 12);
+        play.Hand.Drag(Play.PointOf(button), Display.Main.RenderingSize / 2, frames: 12);
         play.Hand.Lift();
     }
 
-    private void LayHandOn(Vector2 at)
+    private void TouchWithHand(Vector2 at)
     {
         for (int finger = 0; finger < 3; finger++)
         {
@@ -108,5 +108,5 @@ public sealed class PullTests : IDisposable
         play.Hand.Lift();
     }
 
-    private static string? Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
+    private static string? CharacterID => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
 }

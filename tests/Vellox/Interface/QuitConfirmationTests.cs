@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class QuitConfirmationTests
 {
     [Theory, InlineData("Stay", false), InlineData("Leave", true)]
-    public void The_back_button_asks_before_it_ends_the_game(string answer, bool ends)
+    public void Back_button_asks_for_confirmation_before_it_quits_the_game(string answer, bool isQuitting)
     {
         using var play = new Play();
         play.Start();
@@ -13,11 +13,11 @@ public sealed class QuitConfirmationTests
         play.Tap(answer);
         play.AwaitScreen("LandingPage");
         play.StepFor(1);
-        Assert.Equal(ends, App.IsQuitting);
+        Assert.Equal(isQuitting, App.IsQuitting);
     }
 
     [Fact]
-    public void Out_of_a_place_the_house_leads_to_the_first_picture_and_back_to_the_same_friend()
+    public void Quitting_a_stage_leads_to_the_landing_page_and_keeps_the_character()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -26,7 +26,7 @@ public sealed class QuitConfirmationTests
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
-        Assert.Equal("Home", Sign());
+        Assert.Equal("Home", IconName());
         play.StepFor(1);
         play.Tap("Leave");
         play.AwaitScreen("LandingPage");
@@ -36,7 +36,7 @@ public sealed class QuitConfirmationTests
 
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
-        Assert.Equal("Door", Sign());
+        Assert.Equal("Door", IconName());
         play.StepFor(1);
         play.Tap("Stay");
         play.AwaitScreen("LandingPage");
@@ -45,6 +45,6 @@ public sealed class QuitConfirmationTests
         play.Arrive("SaltmereBay");
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.ID == "Garrow");
 
-        static string Sign() => Objects.Find("Leave")!.Transform.FindBelow("Icon")!.Object.Get<Image>()!.Sprite!.Name;
+        static string IconName() => Objects.Find("Leave")!.Transform.FindBelow("Icon")!.Object.Get<Image>()!.Sprite!.Name;
     }
 }

@@ -5,30 +5,30 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class QuitMenuTests : IDisposable
 {
-    private readonly TestContent _folder = new();
+    private readonly TestContent _content = new();
     private readonly Play _play = new();
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     public void Dispose()
     {
         _play.Dispose();
-        _folder.Dispose();
+        _content.Dispose();
     }
 
-    private QuitHandler Make(string menu)
+    private QuitHandler CreateHandler(string menu)
     {
-        _folder.Write("test/Quit/Menu.template.json", """
+        _content.Write("test/Quit/Menu.template.json", """
             {"name": "Menu", "components": [{"type": "QuitMenu", "_quitUIButton": "#Leave", "_resumeUIButton": "#GoOn"}],
              "children": [{"name": "Leave", "components": [{"type": "UIButton"}]}, {"name": "GoOn", "components": [{"type": "UIButton"}]}]}
             """);
-        _folder.Write("test/Quit/Handler.template.json", $$"""
+        _content.Write("test/Quit/Handler.template.json", $$"""
             {"name": "Handler", "components": [{"type": "QuitHandler", "_uiButton": "#Stop", "_quitMenuAssetReference": {{menu}}}],
              "children": [{"name": "Stop", "components": [{"type": "UIButton"}]}]}
             """);
         var handler = Objects.Copy(Resources.Load<SceneObject>("Quit/Handler")!).Get<QuitHandler>()!;
-        handler.Pause += _ => _told.Add("pause");
-        handler.Resume += _ => _told.Add("resume");
-        handler.Quit += _ => _told.Add("quit");
+        handler.Pause += _ => _events.Add("pause");
+        handler.Resume += _ => _events.Add("resume");
+        handler.Quit += _ => _events.Add("quit");
         return handler;
     }
 
@@ -39,22 +39,22 @@ public sealed class QuitMenuTests : IDisposable
     }
 
     [Theory, InlineData("GoOn", "resume"), InlineData("Leave", "quit")]
-    public void The_game_is_paused_until_the_menu_is_answered(string button, string answer)
+    public void Game_is_paused_until_the_player_answers_the_quit_menu(string button, string expectedEvent)
     {
-        Make("\"Quit/Menu\"");
+        CreateHandler("\"Quit/Menu\"");
         Press("Stop");
-        Press("Stop");                                      // one menu is enough
+        Press("Stop");                                      // must not open a second menu
         Assert.Single(Objects.FindActive<QuitMenu>());
         Press(button);
-        Assert.Equal(["pause", answer], _told);
+        Assert.Equal(["pause", expectedEvent], _events);
         Assert.Empty(Objects.FindActive<QuitMenu>());
     }
 
     [Fact]
-    public void Without_a_menu_the_game_goes_on()
+    public void Game_resumes_if_no_quit_menu_is_set()
     {
-        Make("null");
+        CreateHandler("null");
         Press("Stop");
-        Assert.Equal(["pause", "resume"], _told);
+        Assert.Equal(["pause", "resume"], _events);
     }
 }

@@ -4,7 +4,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The scene that shows trays, lists and letters in the world.</summary>
+/// <summary>Tests the scene "Trays", which shows trays, lists and text in world space.</summary>
 public sealed class TrayCornerTests : IDisposable
 {
     private readonly Play play = new();
@@ -15,9 +15,9 @@ public sealed class TrayCornerTests : IDisposable
         play.Load("Trays");
         _ = TouchManager.Instance;
         tray = Objects.Find("Tray")!.Get<ScrollItemController>()!;
-        var toys = tray.ScrollData!;
-        for (int i = toys.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(toys.Transform.Child(i % kinds).Object, toys.Transform).Name = $"Toy{i:000}";
-        tray.ScrollData = toys;
+        var data = tray.ScrollData!;
+        for (int i = data.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(data.Transform.Child(i % kinds).Object, data.Transform).Name = $"Toy{i:000}";
+        tray.ScrollData = data;
         play.Step(2);
     }
 
@@ -27,25 +27,25 @@ public sealed class TrayCornerTests : IDisposable
     private int Last => tray.ItemContainers.Max(holder => tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
 
     [Fact]
-    public void Two_hundred_toys_pass_through_ten_containers_and_one_is_pulled_out_turned_and_enlarged()
+    public void Tray_reuses_ten_containers_and_an_item_can_be_dragged_out_and_transformed()
     {
         Assert.Equal((200, 10), (tray.ScrollData!.ComponentList.Count, tray.ItemContainers.Count));
-        var middle = OnScreen(tray.Transform.Position);
+        var center = OnScreen(tray.Transform.Position);
         for (int i = 0; i < 60 && Last < 199; i++)
         {
-            play.Hand.Drag(middle + new Vector2(400, 0), middle - new Vector2(400, 0), frames: 8);
+            play.Hand.Drag(center + new Vector2(400, 0), center - new Vector2(400, 0), frames: 8);
             play.Hand.Lift();
             play.StepFor(0.3f);
         }
         Assert.Equal(199, Last);
 
-        var toy = tray.ItemContainers.MinBy(holder => Math.Abs(holder.Transform.Position.X))!;
-        var grip = OnScreen(toy.Transform.Position);
-        play.Hand.Drag(grip, grip + new Vector2(0, 300), frames: 10);
+        var container = tray.ItemContainers.MinBy(holder => Math.Abs(holder.Transform.Position.X))!;
+        var start = OnScreen(container.Transform.Position);
+        play.Hand.Drag(start, start + new Vector2(0, 300), frames: 10);
         play.Hand.Lift();
         play.Step(2);
         var piece = Objects.Find("Table")!.Transform.Child(0);
-        Assert.Equal(0, Vector2.Distance(grip + new Vector2(0, 300), OnScreen(piece.Position)), 30f);
+        Assert.Equal(0, Vector2.Distance(start + new Vector2(0, 300), OnScreen(piece.Position)), 30f);
 
         var (at, size) = (OnScreen(piece.Position), piece.LocalScale.X);
         Touch(at - new Vector2(30, 0), null);
@@ -63,17 +63,17 @@ public sealed class TrayCornerTests : IDisposable
     }
 
     [Theory, InlineData("Tap End: Ball"), InlineData("Tap End: a toy with a very long name")]
-    public void The_box_is_as_long_as_its_words(string words)
+    public void Text_box_is_as_long_as_its_text(string text)
     {
-        var news = Objects.Find("News")!.Get<TextMesh>()!;
-        news.Value = words;
+        var label = Objects.Find("News")!.Get<TextMesh>()!;
+        label.Value = text;
         play.Step(2);
-        float end = Objects.Find("Box")!.Transform.Child(2).Position.X;
-        Assert.InRange(end - news.WorldBounds.Max.X, 18, 40);
+        float boxEnd = Objects.Find("Box")!.Transform.Child(2).Position.X;
+        Assert.InRange(boxEnd - label.WorldBounds.Max.X, 18, 40);
     }
 
     [Fact]
-    public void The_roll_of_names_comes_to_its_end_and_begins_anew()
+    public void Credits_scroll_to_their_end_and_restart()
     {
         bool IsShown(string line) => Objects.FindFirst<Credits>()!.Object.AllInChildren<TextMesh>().Any(text => text.Value == line && Math.Abs(text.Transform.LocalPosition.Y) < 100);
         play.StepUntil(() => IsShown("The toymakers"), seconds: 5);

@@ -9,13 +9,13 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>At the end of the pier stands a machine that blows bubbles.</summary>
+/// <summary>Tests the bubble machine at the end of the pier.</summary>
 [Trait("Length", "Long")]
 public sealed class BubbleMachineTests : IDisposable
 {
-    private const float Length = 15, Rest = 20;
+    private const float ActivityLength = 15, Cooldown = 20;
 
-    private static readonly Vector3 beforeThePier = new(13.6f, 0, -4.4f);
+    private static readonly Vector3 nearMachine = new(13.6f, 0, -4.4f);
 
     private readonly Play play = new();
     private DateTime now = new(2026, 5, 1, 10, 0, 0, DateTimeKind.Utc);
@@ -29,27 +29,27 @@ public sealed class BubbleMachineTests : IDisposable
         var start = Clock.UnscaledTime;
         Clock.CalendarSource = () => now.AddSeconds(Clock.UnscaledTime - start);
         play.StartIn("SaltmereBay");
-        if (Friend is null) play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null);
-        GoTo(beforeThePier);
+        if (Character is null) play.Tap("Tansy");
+        play.StepUntil(() => Character is not null);
+        GoTo(nearMachine);
         play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1);
-        play.StepFor(2);                                    // and the picture stands
+        play.StepFor(2);                                    // until the camera has stopped
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
     private static BubbleMakerMachine Machine => Objects.FindActive<BubbleMakerMachine>().Single();
     private static bool IsOpen => Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.FindBelow("Ring")!.Object.ActiveInHierarchy;
-    private static bool IsHeard(string sound) => Objects.FindActive<AudioSource>().Any(source => source is { IsPlaying: true, Volume: > 0, Clip: { } clip } && clip.Name == sound);
+    private static bool IsPlaying(string sound) => Objects.FindActive<AudioSource>().Any(source => source is { IsPlaying: true, Volume: > 0, Clip: { } clip } && clip.Name == sound);
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
-    private void GoTo(Vector3 place)
+    private void GoTo(Vector3 position)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(3);
     }
 
-    private void AskToLeave()
+    private void OpenQuitMenu()
     {
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
@@ -58,12 +58,12 @@ public sealed class BubbleMachineTests : IDisposable
 
     private void StepOnSpot()
     {
-        GoTo(beforeThePier);
+        GoTo(nearMachine);
         GoTo(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
         Assert.True(Machine.IsActive);
     }
 
-    /// <summary>At least so many; those behind each other burst together.</summary>
+    /// <summary>Pops at least this many bubbles. Bubbles that are behind each other burst together.</summary>
     private int Pop(int count)
     {
         int popped = 0;
@@ -73,41 +73,41 @@ public sealed class BubbleMachineTests : IDisposable
             play.StepFor(0.3f);
             foreach (var bubble in Objects.FindActive<BubbleDisk>())
             {
-                bubble.Tapped -= Count;
-                bubble.Tapped += Count;
+                bubble.Tapped -= CountPop;
+                bubble.Tapped += CountPop;
             }
             play.Hand.Tap(Play.PointOf(Objects.FindActive<BubbleDisk>()[0].Object));
         }
         return popped;
 
-        void Count() => popped++;
+        void CountPop() => popped++;
     }
 
     [Fact]
-    public void Each_tenth_bubble_holds_a_shimmer_and_then_the_machine_rests_also_over_a_restart()
+    public void Popped_bubbles_grant_shimmer_and_the_cooldown_survives_a_restart()
     {
         Assert.True(IsOpen);
         var before = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
         int shimmers = Shimmers;
         StepOnSpot();
-        Assert.True(IsHeard("BubbleStart"));
+        Assert.True(IsPlaying("BubbleStart"));
         Assert.False(IsOpen);
         Assert.True(CharacterUtilities.IsControlsLocked);
         int popped = Pop(6);
         play.StepFor(1.5f);
-        AskToLeave();
-        var behind = Objects.FindActive<BubbleDisk>();
-        foreach (float height in behind.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) play.Hand.Drag(new(20, height), new(1260, height));
+        OpenQuitMenu();
+        var bubbles = Objects.FindActive<BubbleDisk>();
+        foreach (float height in bubbles.Select(static bubble => Play.PointOf(bubble.Object).Y).ToArray()) play.Hand.Drag(new(20, height), new(1260, height));
         play.Hand.Lift();
-        Assert.NotEmpty(behind);
-        Assert.Equal(behind, Objects.FindActive<BubbleDisk>());
-        play.StepFor(20, 0.1f);                             // under the question nothing flies
+        Assert.NotEmpty(bubbles);
+        Assert.Equal(bubbles, Objects.FindActive<BubbleDisk>());
+        play.StepFor(20, 0.1f);                             // the bubbles and the timer are paused while the quit menu is open
         play.Tap("Stay");
         play.StepFor(0.5f);
         Assert.True(Machine.IsActive);
         popped += Pop(6);
-        play.StepUntil(() => !Machine.IsActive, seconds: Length);
-        Assert.True(IsHeard("BubbleEnd"));
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
+        Assert.True(IsPlaying("BubbleEnd"));
         play.StepFor(2);
         Assert.Equal(popped / 10, Shimmers - shimmers);
         Assert.Empty(Objects.FindActive<BubbleDisk>());
@@ -117,12 +117,12 @@ public sealed class BubbleMachineTests : IDisposable
         play.Restart();
         Visit();
         Assert.False(IsOpen);
-        play.StepFor(Rest, 0.2f);
+        play.StepFor(Cooldown, 0.2f);
         Assert.True(IsOpen);
     }
 
     [Fact]
-    public void A_hand_that_sweeps_or_taps_beside_them_bursts_the_bubbles_and_finds_no_button()
+    public void Swipes_and_near_misses_burst_bubbles_without_pressing_a_button()
     {
         StepOnSpot();
         play.StepFor(3);
@@ -130,11 +130,11 @@ public sealed class BubbleMachineTests : IDisposable
         var (left, right) = (new Vector2(100, 500), new Vector2(1240, 500));
         foreach (var bubble in bubbles)
         {
-            if (bubble == null) continue;                   // the sweep before took it along
+            if (bubble == null) continue;                   // the previous swipe has burst it
             float height = Play.PointOf(bubble.Object).Y;
             play.Hand.Drag(left with { Y = height }, right with { Y = height }, frames: 4);
             play.Hand.Lift();
-            if (bubble != null) Assert.Fail("a bubble was swept over, and is still there");
+            if (bubble != null) Assert.Fail("A bubble has not burst, although a swipe has crossed it");
         }
         play.StepUntil(static () => Objects.FindActive<BubbleDisk>().Length > 0);
         play.StepFor(1);
@@ -142,18 +142,18 @@ public sealed class BubbleMachineTests : IDisposable
         play.Hand.Tap(Play.PointOf(near.Object) + new Vector2(0, 70));
         Assert.True(near == null);
 
-        play.Hand.Tap(new(1198, 638));                      // where the map was
+        play.Hand.Tap(new(1198, 638));                      // the position of the hidden map button
         play.StepFor(1);
         Assert.True(Machine.IsActive && Objects.Find("WorldMap") is null);
     }
 
     [Fact]
-    public void Whoever_is_chosen_while_standing_in_the_ring_is_seen_with_the_bubbles()
+    public void Selecting_a_character_inside_the_ring_starts_the_machine()
     {
         var cameras = CoreServices.Get<ICameraService>()!;
-        var (first, before) = (Friend!, cameras.GetActiveVirtualCamera());
+        var (first, before) = (Character!, cameras.GetActiveVirtualCamera());
         new Vellox.Characters.CharacterActivator().ActivateCharacter("Garrow");
-        play.StepUntil(() => Friend != first);
+        play.StepUntil(() => Character != first);
         play.StepFor(2);
         first.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindActive<BubbleMakerProximityHotspot>().Single().Transform.Position + new Vector3(-0.5f, 0, -0.2f));
         play.StepFor(1);
@@ -161,19 +161,19 @@ public sealed class BubbleMachineTests : IDisposable
         CoreServices.Get<ICharactersService>()!.ActiveCharacter = first;
         play.StepFor(3);
         Assert.True(Machine.IsActive && cameras.GetActiveVirtualCamera()!.Transform.IsChildOf(Machine.Transform));
-        play.StepUntil(() => !Machine.IsActive, seconds: Length);
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength);
         play.StepFor(2);
         Assert.Equal(before, cameras.GetActiveVirtualCamera());
     }
 
     [Fact]
-    public void A_tap_leads_there_and_wakes_nobody_who_sleeps()
+    public void Tapping_the_machine_starts_it_but_not_during_the_cooldown()
     {
         play.Hand.Tap(Play.PointOf(Machine.Transform.FindBelow("Body")!.Object));
         play.StepUntil(static () => Machine.IsActive, seconds: 5);
-        play.StepUntil(static () => !Machine.IsActive, seconds: Length + 1);
+        play.StepUntil(static () => !Machine.IsActive, seconds: ActivityLength + 1);
         play.StepFor(2);
-        Assert.True(Sleeps());
+        Assert.True(IsAsleep());
         int shimmers = Shimmers;
         for (int i = 0; i < 12; i++)
         {
@@ -186,15 +186,15 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepFor(1);
         Assert.Equal(shimmers, Shimmers);
 
-        // She stands in the ring when it comes back.
-        play.StepUntil(static () => IsOpen, seconds: Rest);
-        Assert.False(Sleeps());
+        // The character is still inside the ring when the cooldown ends.
+        play.StepUntil(static () => IsOpen, seconds: Cooldown);
+        Assert.False(IsAsleep());
         play.StepFor(3);
         Assert.False(Machine.IsActive);
         Tap("Body");
         play.StepUntil(static () => Machine.IsActive, seconds: 2);
 
-        static bool Sleeps() => Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf;
+        static bool IsAsleep() => Machine.Transform.FindBelow("Sleep")!.Object.ActiveSelf;
 
         void Tap(string part)
         {
@@ -204,11 +204,11 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Who_leaves_in_the_middle_finds_it_open_again()
+    public void Machine_can_soon_be_started_again_after_the_player_has_quit()
     {
         StepOnSpot();
         play.StepFor(1);
-        AskToLeave();
+        OpenQuitMenu();
         play.Tap("Leave");
         play.StepFor(2);
         Assert.False(Machine.IsActive);
@@ -216,56 +216,56 @@ public sealed class BubbleMachineTests : IDisposable
         play.Travel("Garden");
         Assert.False(CharacterUtilities.IsControlsLocked);
         play.Travel("SaltmereBay");
-        GoTo(beforeThePier);
+        GoTo(nearMachine);
         play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
     }
 
-    /// <summary>Whose rest ends while something else is going on, and whoever comes back into view then.</summary>
+    /// <summary>Also covers a cooldown that ends during the mission, and a machine that is loaded again during the mission.</summary>
     [Fact]
-    public void In_a_quest_it_stays_closed_and_afterwards_it_need_not_rest()
+    public void Machine_is_closed_during_a_mission_and_skips_its_cooldown_afterwards()
     {
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
-        var quest = new Quest();
-        Activities.StartMission(quest);
-        play.StepFor(Rest + 1, 0.2f);
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        var mission = new FakeMission();
+        Activities.StartMission(mission);
+        play.StepFor(Cooldown + 1, 0.2f);
         Assert.False(IsOpen);
         Machine.Object.SetActive(false);
         Objects.Find("BubbleMachine")!.Transform.Child(0).Object.SetActive(true);
         Assert.False(IsOpen);
-        Activities.EndMission(quest);
+        Activities.EndMission(mission);
         Assert.True(IsOpen);
 
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
-        Activities.StartMission(quest);
-        Activities.EndMission(quest);
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
+        Activities.StartMission(mission);
+        Activities.EndMission(mission);
         Assert.True(IsOpen);
 
         var second = Objects.Copy(Machine);
         play.Step();
-        Activities.StartMission(quest);
+        Activities.StartMission(mission);
         Assert.False(second.Transform.FindBelow("Ring")!.Object.ActiveInHierarchy);
     }
 
     [Fact]
-    public void A_clock_that_was_wrong_once_does_not_close_it_for_years()
+    public void Cooldown_is_limited_after_the_device_clock_was_wrong()
     {
         now = now.AddYears(10);
         play.Restart();
         Visit();
         StepOnSpot();
-        play.StepUntil(() => !Machine.IsActive, seconds: Length + 1);
+        play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
         now = now.AddYears(-10);
         play.Restart();
         Visit();
         Assert.False(IsOpen);
-        play.StepFor(Rest + 1, 0.2f);
+        play.StepFor(Cooldown + 1, 0.2f);
         Assert.True(IsOpen);
     }
 
     [Fact]
-    public void A_sky_full_of_bubbles_leaves_no_garbage()
+    public void Flying_bubbles_allocate_nothing()
     {
         StepOnSpot();
         play.StepFor(3.6f);
@@ -274,7 +274,7 @@ public sealed class BubbleMachineTests : IDisposable
         Assert.Equal(0, Play.AllocatedBytes(() => play.Step(2)));
     }
 
-    private sealed class Quest : IActivityPassive
+    private sealed class FakeMission : IActivityPassive
     {
         public bool IsActive { get; set; }
         public void CleanupActivity() { }
@@ -286,7 +286,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Who_calls_it_off_as_it_begins_leaves_the_friend_to_the_child()
+    public void Cancelling_in_a_MissionStarted_handler_leaves_the_controls_unlocked()
     {
         Activities.MissionStarted += Machine.CancelActivity;
         Machine.StartActivity();

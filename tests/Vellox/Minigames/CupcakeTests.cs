@@ -7,7 +7,6 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Cupcakes before a friend's feet.</summary>
 public sealed class CupcakeTests : IDisposable
 {
     private const float TrailDuration = 100;
@@ -21,124 +20,124 @@ public sealed class CupcakeTests : IDisposable
     private void Visit()
     {
         play.StartIn("SaltmereBay");
-        if (Friend is null) play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null);
+        if (Character is null) play.Tap("Tansy");
+        play.StepUntil(() => Character is not null);
         play.StepFor(1);
     }
 
-    private static ICharactersService Friends => CoreServices.Get<ICharactersService>()!;
-    private static ICharacter? Friend => Friends.ActiveCharacter;
+    private static ICharactersService Characters => CoreServices.Get<ICharactersService>()!;
+    private static ICharacter? Character => Characters.ActiveCharacter;
     private static ICupcakeService Cupcakes => CoreServices.Get<ICupcakeService>()!;
-    private static CupcakeController[] Lying => Objects.FindActive<CupcakeController>();
-    /// <summary>Behind the friend who is played.</summary>
-    private static string? Trail => Friend!.GetCachedComponent<CharacterTrailController>() is { Object: { ActiveInHierarchy: true, Transform: { ChildCount: > 0 } there } } ? there.Child(0).Name : null;
+    private static CupcakeController[] Visible => Objects.FindActive<CupcakeController>();
+    /// <summary>Name of the player character's trail, or null if none is visible.</summary>
+    private static string? Trail => Character!.GetCachedComponent<CharacterTrailController>() is { Object: { ActiveInHierarchy: true, Transform: { ChildCount: > 0 } trail } } ? trail.Child(0).Name : null;
 
-    private Vector3 Lay()
+    private Vector3 CreateCupcake()
     {
         Cupcakes.CreateCupcake();
-        play.StepUntil(() => Lying.Length == 1);
-        return Lying[0].Transform.Position;
+        play.StepUntil(() => Visible.Length == 1);
+        return Visible[0].Transform.Position;
     }
 
     private void Eat()
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Lying[0].Transform.Position);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Visible[0].Transform.Position);
         play.StepFor(1);
     }
 
     [Fact]
-    public void Who_eats_one_leaves_a_trail_that_goes_with_the_child_from_friend_to_friend()
+    public void Trail_of_an_eaten_cupcake_moves_to_the_next_player_character()
     {
-        Lay();
+        CreateCupcake();
         Assert.Null(Trail);
         play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_GIFT_CUPCAKE" });
         Eat();
-        Assert.Empty(Lying);
+        Assert.Empty(Visible);
         var trail = Trail;
         Assert.NotNull(trail);
 
         play.StepFor(TrailDuration * 0.6f, 0.1f);
-        var first = Friend;
-        Friends.Load("Brisa");
-        play.StepUntil(() => Friends.GetCharacter("Brisa") is not null);
-        Friends.ActiveCharacter = Friends.GetCharacter("Brisa");
+        var first = Character;
+        Characters.Load("Brisa");
+        play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
+        Characters.ActiveCharacter = Characters.GetCharacter("Brisa");
         play.Step(2);
-        Assert.NotEqual(first, Friend);
+        Assert.NotEqual(first, Character);
         Assert.Equal(trail, Trail);
         play.StepFor(TrailDuration * 0.35f, 0.1f);
         Assert.Equal(trail, Trail);
-        Lay();                                              // does not end with the old trail
+        CreateCupcake();                                    // the new cupcake stays when the old trail ends
         play.StepFor(TrailDuration * 0.1f, 0.1f);
         Assert.Null(Trail);
         Eat();
-        Assert.True(Trail is { } next && next != trail);    // each kind in its turn
+        Assert.True(Trail is { } next && next != trail);    // the next cupcake is of another kind
     }
 
     [Fact]
-    public void None_lies_behind_a_stack_of_crates()
+    public void Cupcake_is_not_placed_behind_a_stack_of_crates()
     {
-        var friend = Friend!.SceneObject!.Transform;
+        var transform = Character!.SceneObject!.Transform;
         var crates = Objects.New("Crates").Add<BoxCollider>();
-        (crates.Size, crates.Transform.Position) = (new(1, 3, 1), friend.Position + new Vector3(0, 1, 1));
-        friend.Rotation = Quaternion.Identity;
+        (crates.Size, crates.Transform.Position) = (new(1, 3, 1), transform.Position + new Vector3(0, 1, 1));
+        transform.Rotation = Quaternion.Identity;
         play.Step();
-        var way = (Lay() - friend.Position).WithY(0);
-        Assert.InRange(way.Length(), 1.5f, 2.5f);
-        Assert.InRange(way.Normalized().Z, -1, 0.9f);
+        var offset = (CreateCupcake() - transform.Position).WithY(0);
+        Assert.InRange(offset.Length(), 1.5f, 2.5f);
+        Assert.InRange(offset.Normalized().Z, -1, 0.9f);
     }
 
-    /// <summary>She would eat it before anybody has seen it.</summary>
+    /// <summary>Otherwise the character would eat the cupcake before the player has seen it.</summary>
     [Fact]
-    public void None_lies_under_her_hooves_when_she_looks_where_nobody_can_walk()
+    public void Cupcake_is_a_step_away_if_the_character_faces_unreachable_ground()
     {
-        var friend = Friend!.SceneObject!.Transform;
-        Assert.True(Navigation.Nearest(new(-40, 0, -14), 40, Navigation.AllAreas, out var rim));
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(rim.Point);
+        var transform = Character!.SceneObject!.Transform;
+        Assert.True(Navigation.Nearest(new(-40, 0, -14), 40, Navigation.AllAreas, out var edge));
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(edge.Point);
         play.StepFor(1);
-        friend.Rotation = Maths.Look(-Vector3.UnitX);
-        Assert.InRange((Lay() - friend.Position).WithY(0).Length(), 1, 2.5f);
+        transform.Rotation = Maths.Look(-Vector3.UnitX);
+        Assert.InRange((CreateCupcake() - transform.Position).WithY(0).Length(), 1, 2.5f);
         play.StepFor(1);
-        Assert.Single(Lying);
+        Assert.Single(Visible);
     }
 
     [Fact]
-    public void A_trail_that_is_still_on_its_way_finds_the_friend_who_is_played_when_it_comes()
+    public void Trail_is_attached_to_the_character_who_is_active_when_it_is_loaded()
     {
-        Friends.Load("Brisa");
-        play.StepUntil(() => Friends.GetCharacter("Brisa") is not null);
-        Lay();
-        Lying[0].OnItemPickedUp += static () => Friends.ActiveCharacter = Friends.GetCharacter("Brisa");
+        Characters.Load("Brisa");
+        play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);
+        CreateCupcake();
+        Visible[0].OnItemPickedUp += static () => Characters.ActiveCharacter = Characters.GetCharacter("Brisa");
         Eat();
-        Assert.Equal("Brisa", Friend!.ID);
+        Assert.Equal("Brisa", Character!.ID);
         Assert.NotNull(Trail);
     }
 
     [Theory, InlineData(null), InlineData("3,14"), InlineData("a,b,c")]
-    public void One_that_was_left_lies_there_again(string? spoilt)
+    public void Cupcake_that_was_not_eaten_is_restored_on_the_next_visit(string? invalidPosition)
     {
-        var place = Lay();
+        var position = CreateCupcake();
         play.Travel("Garden");
-        Assert.Empty(Lying);
-        if (spoilt is not null) SaveManager.Instance.Save("CupcakeSavedPosition", spoilt);
+        Assert.Empty(Visible);
+        if (invalidPosition is not null) SaveManager.Instance.Save("CupcakeSavedPosition", invalidPosition);
         play.Travel("SaltmereBay");
-        play.StepUntil(() => Lying.Length == 1);
-        if (spoilt is null) Assert.Equal(place, Lying[0].Transform.Position);
-        else Assert.True(Navigation.Nearest(Lying[0].Transform.Position, 0.3f, Navigation.AllAreas, out _));
+        play.StepUntil(() => Visible.Length == 1);
+        if (invalidPosition is null) Assert.Equal(position, Visible[0].Transform.Position);
+        else Assert.True(Navigation.Nearest(Visible[0].Transform.Position, 0.3f, Navigation.AllAreas, out _));
         Eat();
         Assert.NotNull(Trail);
         play.Travel("Garden");
         play.Travel("SaltmereBay");
         play.StepFor(0.5f);
-        Assert.Empty(Lying);
+        Assert.Empty(Visible);
     }
 
-    /// <summary>The friend stands at the quay's edge and looks over the water.</summary>
+    /// <summary>The character stands at the edge of the quay and faces the water.</summary>
     [Fact]
-    public void None_lies_where_nobody_can_go()
+    public void Cupcake_is_placed_on_reachable_ground()
     {
-        var friend = Friend!.SceneObject!.Transform;
-        Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(5, 0, 0));
-        friend.LookAlong(Vector3.UnitX);
-        Assert.True(Lay().X < 5.5f);
+        var transform = Character!.SceneObject!.Transform;
+        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(5, 0, 0));
+        transform.LookAlong(Vector3.UnitX);
+        Assert.True(CreateCupcake().X < 5.5f);
     }
 }

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class ErrandTests
 {
     [Fact]
-    public void A_set_is_done_when_all_in_it_is_and_hides_what_was_to_be_done()
+    public void Errand_set_is_completed_when_all_of_its_errands_are()
     {
         using var play = new Play();
         var fetch = Objects.New("Fetch").Add<ErrandBehaviour>();
@@ -27,34 +27,34 @@ public sealed class ErrandTests
         set.Activate();
         Assert.False(carry.IsCompleted);
 
-        set.Completed += static done => done.Activate();     // who hears of it may want it once more
+        set.Completed += static errand => errand.Activate();  // a handler may activate the set again
         carry.Complete();
         fetch.Complete();
         Assert.True(set.IsActive && carry.IsActive && fetch.Object.ActiveSelf);
 
-        Objects.Destroy(fetch.Object);                       // the others can still be done
+        Objects.Destroy(fetch.Object);                       // destroyed errands are ignored
         play.Step();
         carry.Complete();
         Assert.True(set.IsActive && carry.IsActive);
     }
 
     [Fact]
-    public void What_was_made_out_of_sight_shows_when_it_is_to_be_done()
+    public void Activating_an_errand_activates_its_object()
     {
         using var play = new Play();
         var hidden = Objects.New("Hidden");
         hidden.SetActive(false);
         var errand = hidden.Add<ErrandBehaviour>();
-        int told = 0;
-        errand.Activated += _ => told++;
+        int activations = 0;
+        errand.Activated += _ => activations++;
         errand.Activate();
-        Assert.Equal((true, 1), (hidden.ActiveSelf, told));
+        Assert.Equal((true, 1), (hidden.ActiveSelf, activations));
         errand.Complete();
         Assert.False(hidden.ActiveSelf);
     }
 
     [Fact]
-    public void Who_hears_that_all_is_found_may_hide_it_anew()
+    public void Activity_can_be_restarted_by_a_handler_of_its_completed_event()
     {
         using var play = new Play();
         play.Load("Errands");
@@ -70,7 +70,7 @@ public sealed class ErrandTests
     }
 
     [Fact]
-    public void Whatever_is_to_be_found_lies_elsewhere_each_time_and_goes_with_the_decoys_when_it_is_found()
+    public void Errands_get_random_spots_and_are_removed_with_the_decoys_when_completed()
     {
         using var play = new Play();
         play.Load("Errands");
@@ -91,37 +91,37 @@ public sealed class ErrandTests
             play.Step();
         }
         Assert.Empty(Shown());
-        Assert.Contains("Done!", play.LogLines);
+        Assert.Contains("All errands of the activity are completed", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
-        play.Tap("Gift");                                    // what finds no spot keeps nobody waiting
+        play.Tap("Gift");                                    // errands without a free spot don't delay the others
         play.StepUntil(() => Shown().Length == 2, seconds: 1);
     }
 
-    private sealed class Dance : IErrandPayoff
+    private sealed class FakePayoff : IErrandPayoff
     {
         public event Action<IErrandPayoff>? Ended;
         public void Activate() { }
         public void End() => Ended?.Invoke(this);
     }
 
-    private sealed class PaidErrand(IErrandPayoff payoff) : Errand
+    private sealed class ErrandWithPayoff(IErrandPayoff payoff) : Errand
     {
         public override IErrandPayoff? Payoff => payoff;
     }
 
     [Fact]
-    public void What_is_paid_for_is_done_when_it_is_paid()
+    public void Errand_is_completed_when_its_payoff_has_ended()
     {
-        var dance = new Dance();
-        var errand = new PaidErrand(dance);
-        var told = new List<string>();
-        errand.Completed += _ => told.Add("completed");
-        errand.Deactivated += _ => told.Add("over");
+        var payoff = new FakePayoff();
+        var errand = new ErrandWithPayoff(payoff);
+        var events = new List<string>();
+        errand.Completed += _ => events.Add("completed");
+        errand.Deactivated += _ => events.Add("deactivated");
         errand.Activate();
         errand.Complete();
         Assert.True(errand is { IsActive: true, IsCompleted: false });
-        dance.End();
-        Assert.Equal(["completed", "over"], told);
+        payoff.End();
+        Assert.Equal(["completed", "deactivated"], events);
     }
 }

@@ -18,12 +18,12 @@ public sealed class FlightShowTests : IDisposable
     public void Dispose() => _play.Dispose();
 
     [Fact]
-    public void Three_figures_are_chosen_drawn_flown_and_lead_back_to_the_town()
+    public void Show_is_played_from_the_choice_of_figures_to_the_return_to_the_town()
     {
-        var said = new List<string>();
-        VoiceoverManager.VoiceoverStarted += line =>
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += voiceover =>
         {
-            if (line.IsPlaying) said.Add(line.Resource.ResourceName);       // who repeats herself is ignored
+            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);  // false for a repetition, which the manager ignores
         };
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
@@ -32,31 +32,31 @@ public sealed class FlightShowTests : IDisposable
         Assert.Equal("+10", AwaitScore());
         AwaitNextFigure();
 
-        Draw("Heart", part: 0.5f);                           // the finger slips
+        Draw("Heart", part: 0.5f);                           // lifting the finger counts as a mistake
         _play.Hand.Lift();
         Draw("Heart", part: 1);
         Assert.Equal("+8", AwaitScore());
         AwaitNextFigure();
 
-        _play.StepUntil(() => said.Contains("DrawAgain"));   // who has forgotten how
-        Draw("Loop", part: 0.5f);                            // and stays there until the time is up
+        _play.StepUntil(() => voiceovers.Contains("DrawAgain"));  // the narrator reminds the player
+        Draw("Loop", part: 0.5f);                            // the player stops here until the time is up
         _play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Any(), seconds: 45);
         _play.Hand.Lift();
         Assert.Equal("+3", AwaitScore());
-        said.RemoveAll(static line => line == "DrawAgain");
+        voiceovers.RemoveAll(static name => name == "DrawAgain");
 
-        _play.StepUntil(() => said.Contains("VO_WELL_DONE"), seconds: 20);
-        Assert.DoesNotContain("DrawAgain", said);            // now that nobody can draw any more
-        var friend = Objects.Find("FlightShow")!.AllInChildren<SkinnedRenderer>();
-        Assert.InRange(friend.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);          // she stands on the drum
+        _play.StepUntil(() => voiceovers.Contains("VO_WELL_DONE"), seconds: 20);
+        Assert.DoesNotContain("DrawAgain", voiceovers);      // no reminder after the time is up
+        var renderers = Objects.Find("FlightShow")!.AllInChildren<SkinnedRenderer>();
+        Assert.InRange(renderers.Min(static part => part.WorldBounds.Min.Y), -2, -1.5f);  // the character stands on the drum
         _play.Arrive("SaltmereBay");
-        Assert.Equal(["VO_SHOW_CHOOSE", "VO_SHOW_DRAW", "VO_WELL_DONE"], said.Where(static line => line.StartsWith("VO_SHOW", StringComparison.Ordinal) || line == "VO_WELL_DONE"));
+        Assert.Equal(["VO_SHOW_CHOOSE", "VO_SHOW_DRAW", "VO_WELL_DONE"], voiceovers.Where(static name => name.StartsWith("VO_SHOW", StringComparison.Ordinal) || name == "VO_WELL_DONE"));
         Assert.Empty(Objects.FindActive<MinigameView>());
-        Assert.True(IsByTheStar);
+        Assert.True(IsAtStar);
     }
 
     [Fact]
-    public void The_map_leads_to_the_star_from_near_and_far()
+    public void Map_leads_to_the_star_of_the_flight_show_from_near_and_far()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
@@ -64,11 +64,11 @@ public sealed class FlightShowTests : IDisposable
         Choose();
         _play.AwaitScreen("SaltmereBay_Stage");
         _play.StepUntil(static () => !Game.IsCovered);
-        Assert.True(IsByTheStar);
+        Assert.True(IsAtStar);
         _play.Travel("Beach");
         Choose();
         _play.Arrive("SaltmereBay");
-        Assert.True(IsByTheStar);
+        Assert.True(IsAtStar);
 
         void Choose()
         {
@@ -78,7 +78,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void The_town_is_covered_before_it_goes()
+    public void Loading_screen_covers_the_town_before_the_town_is_unloaded()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
@@ -91,9 +91,9 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(static () => !Game.IsCovered);
     }
 
-    /// <summary>The child opens the map, or asks to leave, in the moment in which her friend steps on the star.</summary>
+    /// <summary>The player opens the map or the quit dialog at the moment when the character steps on the star.</summary>
     [Theory, InlineData("WorldMap"), InlineData("QuitPrompt")]
-    public void What_opens_on_the_way_to_the_star_neither_loses_the_town_nor_the_friends(string screen)
+    public void View_that_opens_while_the_show_starts_loses_neither_stage_nor_characters(string view)
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
@@ -102,9 +102,9 @@ public sealed class FlightShowTests : IDisposable
         Ball().Position = spot;
         _play.StepFor(1);
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        if (screen == "WorldMap") _play.Tap("MapButton");
+        if (view == "WorldMap") _play.Tap("MapButton");
         else _play.Hand.PressKey(Key.Escape);
-        _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == screen);
+        _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == view);
         _play.AwaitScreen("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);
@@ -112,7 +112,7 @@ public sealed class FlightShowTests : IDisposable
         PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
-        Assert.True(IsByTheStar);
+        Assert.True(IsAtStar);
         Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
         _play.Travel("Beach");
         Assert.NotNull(Stages.Stage.GetActiveCharacter()?.SceneObject);
@@ -121,7 +121,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Wrenna_is_seen_whole_on_a_narrow_screen()
+    public void Wrenna_is_fully_visible_on_a_narrow_screen()
     {
         Display.Main.RenderingSize = new(960, 720);
         StepOnTheStar();
@@ -131,7 +131,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void A_show_can_be_left_by_its_button()
+    public void Quit_button_pauses_the_show_and_returns_to_the_town()
     {
         StepOnTheStar();
         Choose("Upper2", "Upper2", "Upper2");
@@ -141,34 +141,34 @@ public sealed class FlightShowTests : IDisposable
         float left = TimeLeft();
         _play.Tap("Stay");
         _play.StepUntil(static () => Objects.Find("Leave") is null);
-        _play.Hand.PressKey(Key.Escape);                       // asks the same
+        _play.Hand.PressKey(Key.Escape);                     // the back button opens the menu, too
         _play.StepUntil(static () => Objects.Find("Leave") is not null);
         _play.StepFor(1);
-        _play.Hand.PressKey(Key.Escape);                       // and stays
+        _play.Hand.PressKey(Key.Escape);                     // and closes it again
         _play.StepUntil(static () => Objects.Find("Leave") is null);
-        Assert.Equal(left, TimeLeft(), 0.02f);               // nobody loses time over the question
+        Assert.Equal(left, TimeLeft(), 0.02f);               // the timer was paused
         PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
-        GoOntoTheStar();                                     // a hand that went on tapping
+        WalkOntoStar();                                      // the player still taps on the star after the return
         _play.StepFor(5);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
-        GoOntoTheStar();
+        WalkOntoStar();
         _play.AwaitScreen("FlightShow");
 
-        void GoOntoTheStar()
+        void WalkOntoStar()
         {
             var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
-            var friend = Stages.Stage.GetActiveCharacter()!;
-            friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(star + (friend.SceneObject!.Transform.Position - star) * 0.1f, overrideControlLock: false);
+            var character = Stages.Stage.GetActiveCharacter()!;
+            character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(star + (character.SceneObject!.Transform.Position - star) * 0.1f, overrideControlLock: false);
         }
 
         static float TimeLeft() => Objects.FindActive<TimerMeter>().Single().FillRatio;
     }
 
     [Fact]
-    public void Who_is_led_elsewhere_in_the_middle_of_a_flight_is_not_fetched_back()
+    public void Travelling_during_a_flight_does_not_return_to_the_town()
     {
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
@@ -181,7 +181,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void A_show_that_lacks_something_ends_and_tells_so_once()
+    public void Show_with_a_missing_asset_ends_with_a_single_error()
     {
         _play.ExpectErrors();
         _play.StartIn("SaltmereBay");
@@ -194,11 +194,11 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(1);
         Assert.Equal(1, returned);
         Assert.Contains("the show ends", Assert.Single(_play.LogErrors));
-        Assert.Empty(Objects.FindActive<MovesTray>());       // what still was on its way was sent back
+        Assert.Empty(Objects.FindActive<MovesTray>());       // unfinished loading was cancelled
     }
 
     [Fact]
-    public void A_figure_leaves_stars_also_when_no_way_leads_to_it()
+    public void Figure_without_a_spline_to_its_start_still_plays_its_particles()
     {
         var figure = Resources.Load<MoveDefinition>("FlightShow/Moves/Circle")!;
         figure.StartSplineDefinition.Spline!.SetControlPoints([]);
@@ -215,52 +215,52 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_only_crosses_the_target_sees_no_show()
+    public void Walking_across_the_star_does_not_start_the_show()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
-        var target = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
-        var friend = Stages.Stage.GetActiveCharacter()!;
-        Stages.Stage.SetCharacterPosition(friend, target + new Vector3(-3.4f, 0, 0));
+        var star = Objects.FindActive<MinigameHotspot>().Single().Transform.Position;
+        var character = Stages.Stage.GetActiveCharacter()!;
+        Stages.Stage.SetCharacterPosition(character, star + new Vector3(-3.4f, 0, 0));
         _play.StepFor(0.5f);
-        Go(target + new Vector3(3.4f, 0, 0));
+        Go(star + new Vector3(3.4f, 0, 0));
         _play.StepFor(5);
-        Assert.InRange(friend.SceneObject!.Transform.Position.X - target.X, 2.5f, 4);
+        Assert.InRange(character.SceneObject!.Transform.Position.X - star.X, 2.5f, 4);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
-        Go(target);
+        Go(star);
         _play.AwaitScreen("FlightShow");
 
-        void Go(Vector3 there) => friend.GetCachedComponent<ICharacterNavigator>()!.SetDestination(there, overrideControlLock: false);
+        void Go(Vector3 destination) => character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: false);
     }
 
-    // ---- The child ----
+    // ---- Helpers ----
 
-    private static bool IsByTheStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
+    private static bool IsAtStar => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, Objects.Find("FlightShowSpawnPoint")!.Transform.Position) < 1;
 
     private void StepOnTheStar()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
-        var town = (AdventureStage)Game.Place!;
-        town.HideStageHotspots();                            // a mission runs
+        var stage = (AdventureStage)Game.Place!;
+        stage.HideStageHotspots();                           // as during a mission
         var edge = Objects.FindActive<MinigameHotspot>().Single().Transform.Position + new Vector3(-2.1f, 0, 0);
-        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, edge);             // whoever is on the felt has come
+        Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, edge);  // inside the hotspot
         _play.StepFor(0.5f);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
-        town.ShowStageHotspots();
+        stage.ShowStageHotspots();
         _play.AwaitScreen("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
-        _play.StepFor(1);                                    // the tray comes
+        _play.StepFor(1);                                    // until the tray is open
     }
 
-    private void Choose(params string[] tokens)
+    private void Choose(params string[] items)
     {
-        foreach (var token in tokens)
+        foreach (var item in items)
         {
-            _play.Tap(token);
-            _play.StepFor(0.6f);                             // sooner it would be a second tap on the same one
+            _play.Tap(item);
+            _play.StepFor(0.6f);                             // sooner it would count as a repeated tap on the same item
         }
         _play.Tap("Button");
         AwaitNextFigure();
@@ -277,7 +277,7 @@ public sealed class FlightShowTests : IDisposable
         var camera = Objects.Find("FlightShow")!.InChildren<Camera>()!;
         var points = Resources.Load<MoveDefinition>("FlightShow/Moves/" + figure)!.MoveSplineDefinition.Spline!.Rasterize(50)!;
         foreach (var point in points[..(int)(points.Length * part)]) _play.Hand.Move(camera.WorldToScreen(point.Position).XY());
-        if (part == 1) _play.Hand.Move(camera.WorldToScreen(points[^1].Position * 2 - points[^4].Position).XY());          // nobody stops at the very end
+        if (part == 1) _play.Hand.Move(camera.WorldToScreen(points[^1].Position * 2 - points[^4].Position).XY());  // players draw beyond the end
     }
 
     private string AwaitScore()

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class InactivityTimerTests
 {
     [Fact]
-    public void It_tells_when_nobody_has_touched_the_screen_for_a_while_and_when_somebody_does_again()
+    public void Timer_reports_inactivity_and_the_next_touch()
     {
         using var play = new Play();
         TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());
@@ -18,7 +18,7 @@ public sealed class InactivityTimerTests
 
         play.StepFor(1.5f);
         play.Hand.Press(new(10, 10));
-        play.StepFor(3);                                    // a finger that stays is no rest
+        play.StepFor(3);                                    // a held touch counts as activity
         play.Hand.Lift();
         play.StepFor(1.5f);
         Assert.Equal((0, 0), (detected, stopped));
@@ -28,9 +28,9 @@ public sealed class InactivityTimerTests
         Assert.Equal((1, 1), (detected, stopped));
     }
 
-    /// <summary>It has taken the finger with it.</summary>
+    /// <summary>No end is reported for the cancelled touch.</summary>
     [Fact]
-    public void It_counts_on_after_a_screen_that_opened_under_a_finger()
+    public void Timer_continues_after_an_opening_view_has_cancelled_a_touch()
     {
         using var play = new Play();
         TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());
@@ -48,7 +48,7 @@ public sealed class InactivityTimerTests
         TouchManager.Instance.Unblock(this);
         play.StepFor(2.1f);
         Assert.Equal(1, detected);
-        play.Hand.Tap(new(10, 10));                         // whoever hears of it may have had enough
+        play.Hand.Tap(new(10, 10));                         // the handler of InactivityStopped stops the detection
         play.StepFor(3);
         Assert.Equal(1, detected);
     }

@@ -4,27 +4,27 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>With two scenes that only tell what happens to them.</summary>
+/// <summary>Uses two steps that only record their calls.</summary>
 public sealed class MinigameTests
 {
-    private static readonly string[] bothPlayed = ["first begins", "first goes", "last begins", "last goes"];
+    private static readonly string[] bothSteps = ["first started", "first unloaded", "last started", "last unloaded"];
 
-    private readonly List<string> _told = [];
-    private readonly Scene _first, _last;
+    private readonly List<string> _events = [];
+    private readonly RecordingStep _first, _last;
 
-    public MinigameTests() => (_first, _last) = (new("first", _told), new("last", _told));
+    public MinigameTests() => (_first, _last) = (new("first", _events), new("last", _events));
 
-    private sealed class Scene(string name, List<string> told) : MinigameStep
+    private sealed class RecordingStep(string name, List<string> events) : MinigameStep
     {
         public override void StartStep()
         {
-            told.Add($"{name} begins");
+            events.Add($"{name} started");
             base.StartStep();
         }
 
         public override void Unload()
         {
-            told.Add($"{name} goes");
+            events.Add($"{name} unloaded");
             base.Unload();
         }
     }
@@ -32,29 +32,29 @@ public sealed class MinigameTests
     private T PlayBoth<T>(T minigame) where T : Minigame
     {
         minigame.Steps.AddRange([_first, _last]);
-        minigame.SceneUnloaded += _ => _told.Add("over");
-        minigame.MinigameReturn += () => _told.Add("back");
+        minigame.SceneUnloaded += _ => _events.Add("view unloaded");
+        minigame.MinigameReturn += () => _events.Add("returned");
         minigame.StepForward();
         _first.EndStep();
         _last.EndStep();
         return minigame;
     }
 
-    /// <summary>The last scene hears twice that it goes.</summary>
+    /// <summary>The last step is unloaded twice.</summary>
     [Fact]
-    public void One_that_manages_itself_leads_back_after_its_last_scene()
+    public void Self_managed_minigame_returns_after_its_last_step()
     {
         PlayBoth(new SelfManagedMinigame());
-        Assert.Equal([.. bothPlayed, "last goes", "over", "back"], _told);
+        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded", "returned"], _events);
     }
 
     [Fact]
-    public void Any_other_is_over_when_somebody_says_so_and_its_scenes_can_come_again()
+    public void Other_minigame_ends_when_it_is_unloaded_and_its_steps_can_be_reloaded()
     {
         using var minigame = PlayBoth(new Minigame());
-        Assert.Equal(bothPlayed, _told);
+        Assert.Equal(bothSteps, _events);
         minigame.Unload();
-        Assert.Equal([.. bothPlayed, "last goes", "over"], _told);
+        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded"], _events);
         int loaded = 0;
         _last.Loaded += _ => loaded++;
         _last.Load();
@@ -62,7 +62,7 @@ public sealed class MinigameTests
     }
 
     [Fact]
-    public void One_that_was_left_can_be_played_again()
+    public void Minigame_can_be_played_again_after_it_was_unloaded()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -78,11 +78,11 @@ public sealed class MinigameTests
             minigame.Unload();
             play.GoStraightTo("SaltmereBay");
         }
-        Assert.Equal(["first begins", "first goes", "first begins", "first goes"], _told);
+        Assert.Equal(["first started", "first unloaded", "first started", "first unloaded"], _events);
     }
 
     [Fact]
-    public void One_that_has_no_place_on_the_map_can_be_played()
+    public void Minigame_without_a_location_can_be_created()
     {
         using var content = new TestContent();
         content.Write("room/Small.asset.json", """{"type": "FlightShowMinigameAsset"}""");
@@ -90,9 +90,9 @@ public sealed class MinigameTests
         Assert.NotNull(Resources.Load<MinigameAsset>("Small")!.Instantiate());
     }
 
-    /// <summary>Its settings name a place that there isn't.</summary>
+    /// <summary>Its asset names an unknown location.</summary>
     [Fact]
-    public void One_that_cannot_be_made_is_tried_once_for_each_time_that_somebody_comes()
+    public void Hotspot_tries_to_create_a_broken_minigame_once_for_each_visit()
     {
         using var content = new TestContent();
         content.Write("room/Broken.asset.json", """{"type": "FlightShowMinigameAsset", "_locationID": "Nowhere"}""");
@@ -102,48 +102,48 @@ public sealed class MinigameTests
             """);
         using var play = new Play().ExpectErrors();
         Objects.Copy(Resources.Load<SceneObject>("Way")!);
-        var friend = Objects.New("Friend");
-        StageTags.PlayerCharacter.Add(friend);
+        var character = Objects.New("Friend");
+        StageTags.PlayerCharacter.Add(character);
         for (int times = 1; times <= 2; times++)
         {
-            friend.Transform.Position = Vector3.Zero;
+            character.Transform.Position = Vector3.Zero;
             play.StepFor(0.5f);
             Assert.Equal(times, play.LogErrors.Count);
-            friend.Transform.Position = new(9, 0, 0);
+            character.Transform.Position = new(9, 0, 0);
             play.StepFor(0.5f);
         }
     }
 
     [Fact]
-    public void After_one_that_was_left_in_the_middle_nothing_more_begins()
+    public void Unloaded_minigame_starts_no_further_step()
     {
         using var minigame = new Minigame();
         minigame.Steps.AddRange([_first, _last]);
         minigame.StepForward();
         minigame.Unload();
         _first.EndStep();
-        Assert.Equal(["first begins", "first goes"], _told);
+        Assert.Equal(["first started", "first unloaded"], _events);
     }
 
-    private sealed class Broken(bool isWhenLoaded) : MinigameStep
+    private sealed class FailingStep(bool failsInStart) : MinigameStep
     {
         public override void Load()
         {
-            if (!isWhenLoaded) throw new InvalidOperationException("cannot load");
+            if (!failsInStart) throw new InvalidOperationException("Load failed");
             base.Load();
         }
 
-        public override void StartStep() => throw new InvalidOperationException("cannot begin");
+        public override void StartStep() => throw new InvalidOperationException("StartStep failed");
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Nobody_stays_before_a_scene_that_cannot_begin(bool isWhenLoaded)
+    public void Step_that_fails_to_load_or_to_start_is_skipped(bool failsInStart)
     {
         using var play = new Play().ExpectErrors();
         var minigame = new SelfManagedMinigame();
-        minigame.Steps.Add(new Broken(isWhenLoaded));
+        minigame.Steps.Add(new FailingStep(failsInStart));
         PlayBoth(minigame);
-        Assert.Equal([.. bothPlayed, "last goes", "over", "back"], _told);
+        Assert.Equal([.. bothSteps, "last unloaded", "view unloaded", "returned"], _events);
         Assert.Single(play.LogErrors);
     }
 }

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class MoveSelectionTests
 {
     [Fact]
-    public void A_figure_can_be_chosen_twice_and_what_is_chosen_when_all_slots_are_full_is_forgotten()
+    public void Figure_can_be_chosen_twice_but_is_ignored_when_all_slots_are_full()
     {
         using var play = new Play();
         var (loop, wave) = (Resources.Create<MoveDefinition>(), Resources.Create<MoveDefinition>());
@@ -26,21 +26,21 @@ public sealed class MoveSelectionTests
     }
 
     [Theory, InlineData(4, 1), InlineData(8, 1), InlineData(9, 2), InlineData(16, 2)]
-    public void The_tray_is_as_low_as_the_owned_figures_allow_and_shows_the_shapes_of_those_to_come(int owned, int rows)
+    public void Tray_hides_rows_without_owned_figures_and_shows_the_shapes_of_locked_ones(int owned, int rows)
     {
         using var play = new Play();
         var all = Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves;
         var tray = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Tray")!);
         tray.Need<MovesTray>().SetupTrayItems([.. all.Take(owned)], static _ => { }, [.. all.Skip(owned)]);
 
-        var seen = tray.AllInChildren<KestrySprite>().Select(static sprite => sprite.CurrentSprite).Where(static name => name != "Hollow");
-        Assert.Equal(all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID), seen);
+        var sprites = tray.AllInChildren<KestrySprite>().Select(static sprite => sprite.CurrentSprite).Where(static name => name != "Hollow");
+        Assert.Equal(all.Take(rows * 8).Select((move, i) => i < owned ? move.IconSpriteID : move.DentSpriteID), sprites);
         var board = (LayoutRect)tray.Transform.FindBelow("Board")!;
         foreach (var item in tray.AllInChildren<MoveTrayItem>()) Assert.InRange(item.Transform.LocalPosition.Y, board.Rect.YMin + 60, board.Rect.YMax - 60);
     }
 
     [Fact]
-    public void One_figure_at_a_time_beckons_and_none_once_all_are_chosen()
+    public void Tray_pulses_one_figure_at_a_time_until_it_is_stopped()
     {
         using var play = new Play();
         TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());
@@ -48,19 +48,19 @@ public sealed class MoveSelectionTests
         tray.Need<MovesTray>().SetupTrayItems(Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves, static _ => { });
         for (int i = 0; i < 4; i++)
         {
-            play.Hand.Tap(new(10, 10));                      // on nothing
+            play.Hand.Tap(new(10, 10));                      // misses all buttons
             play.StepFor(5.3f);
-            Assert.Equal(1, CountSwollen());
+            Assert.Equal(1, CountPulsing());
         }
         tray.Need<MovesTray>().StopInactivity();
         play.StepFor(0.3f);
-        Assert.Equal(0, CountSwollen());
+        Assert.Equal(0, CountPulsing());
 
-        int CountSwollen() => tray.AllInChildren<MoveTrayItem>().Count(static item => item.Transform.LocalScale.X > 1);
+        int CountPulsing() => tray.AllInChildren<MoveTrayItem>().Count(static item => item.Transform.LocalScale.X > 1);
     }
 
     [Fact]
-    public void Each_empty_slot_has_its_number_in_its_middle()
+    public void Empty_slots_show_their_numbers_in_the_middle()
     {
         using var play = new Play();
         var slots = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Slots")!);

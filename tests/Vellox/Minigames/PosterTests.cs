@@ -8,10 +8,10 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Four pencil drawings stand about in the town.</summary>
+/// <summary>Tests the four posters in the town.</summary>
 public sealed class PosterTests : IDisposable
 {
-    private const int Pay = 5;
+    private const int ShimmerPerPoster = 5;
 
     private readonly Play play = new();
     private DateTime now = new(2026, 5, 1, 8, 0, 0, DateTimeKind.Utc);
@@ -24,22 +24,22 @@ public sealed class PosterTests : IDisposable
     {
         Clock.CalendarSource = () => now;
         play.StartIn("SaltmereBay");
-        if (Friend is null) play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null && Posters.Length == 4);
-        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // what lies about would be counted, too
+        if (Character is null) play.Tap("Tansy");
+        play.StepUntil(() => Character is not null && Posters.Length == 4);
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);  // otherwise shimmer on the ground would be counted, too
         play.StepFor(1.2f);
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static PosterInteractable[] Posters => Objects.FindActive<PosterInteractable>();
-    private static int Coloured => Posters.Count(static poster => poster.IsGraffitied);
-    private static IEnumerable<string> Painted => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
+    private static int ColouredCount => Posters.Count(static poster => poster.IsGraffitied);
+    private static IEnumerable<string> ColouredTextures => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
-    /// <summary>Shimmer may lie there.</summary>
+    /// <summary>Also waits until the character has collected shimmer that may be there.</summary>
     private void GoTo(PosterInteractable poster)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         play.StepFor(2);
     }
 
@@ -51,8 +51,8 @@ public sealed class PosterTests : IDisposable
 
     private void TapSheet(PosterInteractable poster) => play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
 
-    /// <summary>What comes of it.</summary>
-    private int Paid(PosterInteractable poster)
+    /// <summary>Returns how much shimmer the player gets for a tap on the poster.</summary>
+    private int TapAndCountShimmer(PosterInteractable poster)
     {
         GoTo(poster);
         int before = Shimmers;
@@ -62,46 +62,46 @@ public sealed class PosterTests : IDisposable
     }
 
     [Fact]
-    public void Each_picture_gets_its_colours_once_and_keeps_them_for_half_a_day()
+    public void Poster_grants_shimmer_once_and_stays_coloured_for_12_hours()
     {
-        var picture = Posters[2];
-        Assert.Equal((Pay, true), (Paid(picture), picture.IsGraffitied));
-        Assert.Equal(0, Paid(picture));
-        Assert.Equal(Pay, Paid(Posters[3]));
+        var poster = Posters[2];
+        Assert.Equal((ShimmerPerPoster, true), (TapAndCountShimmer(poster), poster.IsGraffitied));
+        Assert.Equal(0, TapAndCountShimmer(poster));
+        Assert.Equal(ShimmerPerPoster, TapAndCountShimmer(Posters[3]));
 
-        var painted = Painted.ToList();
+        var textures = ColouredTextures.ToList();
         now = now.AddHours(11.9);
         play.Restart();
         Visit();
-        Assert.Equal(painted, Painted);
-        Assert.Equal(2, Coloured);
-        Assert.Equal(Pay, Paid(Posters.First(static poster => !poster.IsGraffitied)));
+        Assert.Equal(textures, ColouredTextures);
+        Assert.Equal(2, ColouredCount);
+        Assert.Equal(ShimmerPerPoster, TapAndCountShimmer(Posters.First(static poster => !poster.IsGraffitied)));
 
         now = now.AddHours(0.2);
         play.Restart();
         Visit();
-        Assert.Equal(0, Coloured);
+        Assert.Equal(0, ColouredCount);
     }
 
     [Fact]
-    public void Whoever_taps_a_picture_twice_does_not_send_her_behind_it()
+    public void Double_tap_on_a_poster_does_not_move_the_character()
     {
-        var ways = Posters.Select(picture =>
+        var distances = Posters.Select(poster =>
         {
-            GoTo(picture);
-            var stood = Friend!.SceneObject!.Transform.Position;
-            TapSheet(picture);
+            GoTo(poster);
+            var start = Character!.SceneObject!.Transform.Position;
+            TapSheet(poster);
             play.StepFor(0.2f);
-            TapSheet(picture);
+            TapSheet(poster);
             play.StepFor(1.5f);
-            return Vector3.Distance(stood, Friend.SceneObject.Transform.Position);
+            return Vector3.Distance(start, Character.SceneObject.Transform.Position);
         });
-        Assert.All(ways, static way => Assert.InRange(way, 0, 0.1f));
+        Assert.All(distances, static distance => Assert.InRange(distance, 0, 0.1f));
     }
 
-    /// <summary>It pays nothing more for half a day.</summary>
+    /// <summary>The shimmer must not be lost, since the poster grants nothing more for 12 hours.</summary>
     [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(2.5f)]
-    public void Killed_after_a_picture_got_its_colours_the_game_pays_for_it_at_the_next_start(float seconds)
+    public void Shimmer_of_a_poster_is_granted_at_the_next_launch_after_a_crash(float seconds)
     {
         GoTo(Posters[0]);
         int before = Shimmers;
@@ -109,12 +109,12 @@ public sealed class PosterTests : IDisposable
         play.StepFor(seconds);
         play.Crash();
         Visit();
-        Assert.Equal((before + Pay, 1), (Shimmers, Coloured));
+        Assert.Equal((before + ShimmerPerPoster, 1), (Shimmers, ColouredCount));
     }
 
-    /// <summary>There may be more pictures than spots for them.</summary>
+    /// <summary>There may be more pictures than posters.</summary>
     [Fact]
-    public void A_picture_that_comes_after_all_others_were_painted_is_paid_too()
+    public void New_picture_grants_shimmer_after_all_others_were_coloured()
     {
         var last = Posters[1].ImageName;
         Tap(Posters[0]);
@@ -122,34 +122,34 @@ public sealed class PosterTests : IDisposable
         SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b1111 & ~(1 << Array.IndexOf(["Boat", "Whale", "Balloon", "Cake"], last)));
         play.Restart();
         Visit();
-        var picture = Posters.Single(static poster => !poster.IsGraffitied);
-        Assert.Equal((last, Pay), (picture.ImageName, Paid(picture)));
+        var poster = Posters.Single(static poster => !poster.IsGraffitied);
+        Assert.Equal((last, ShimmerPerPoster), (poster.ImageName, TapAndCountShimmer(poster)));
     }
 
-    /// <summary>Which ones they were, it does not know.</summary>
+    /// <summary>This data does not contain which posters they were.</summary>
     [Fact]
-    public void An_older_saved_game_keeps_as_many_as_were_painted()
+    public void Older_save_data_keeps_the_number_of_coloured_posters()
     {
         Tap(Posters[0]);
         Tap(Posters[1]);
         SaveManager.Instance.Remove("PosterActivityPaintedPictures");
         play.Restart();
         Visit();
-        Assert.Equal(2, Coloured);
+        Assert.Equal(2, ColouredCount);
     }
 
     [Fact]
-    public void In_a_quest_they_neither_shine_nor_answer()
+    public void Posters_neither_glitter_nor_react_to_taps_during_a_mission()
     {
         var activities = CoreServices.Get<IActivitiesService>()!;
-        var quest = activities.GetActivity("PosterActivity")!;                 // anything will do
+        var mission = activities.GetActivity("PosterActivity")!;  // any activity will do
         Assert.All(Posters, static poster => Assert.True(poster.Transform.Find("Shine")!.Object.ActiveSelf));
-        activities.StartMission(quest);
+        activities.StartMission(mission);
         Tap(Posters[0]);
-        Assert.Equal(0, Coloured);
+        Assert.Equal(0, ColouredCount);
         Assert.All(Posters, static poster => Assert.False(poster.Transform.Find("Shine")!.Object.ActiveSelf));
-        activities.EndMission(quest);
+        activities.EndMission(mission);
         Tap(Posters[0]);
-        Assert.Equal(1, Coloured);
+        Assert.Equal(1, ColouredCount);
     }
 }

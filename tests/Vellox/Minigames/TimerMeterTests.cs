@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class TimerMeterTests
 {
     [Fact]
-    public void It_runs_empty_and_tells_so_as_often_as_it_is_started()
+    public void Meter_empties_and_raises_Completed_after_each_start()
     {
         using var play = new Play();
         var meter = Objects.New("Clock").Add<TimerMeter>();
@@ -21,7 +21,7 @@ public sealed class TimerMeterTests
         play.StepFor(1.1f);
         Assert.Equal((1, 0), (completed, meter.FillRatio));
 
-        meter.StartMeterTimer(4);                            // another length
+        meter.StartMeterTimer(4);                            // with another duration
         play.StepFor(1);
         Assert.Equal(0.75f, meter.FillRatio, 0.02f);
         play.StepFor(3.1f);
