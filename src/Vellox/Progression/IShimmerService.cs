@@ -1,15 +1,15 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>The shimmer of a place: what lies on the ground, and the bar that it fills.</summary>
+/// <summary>Controls the shimmer of a stage: the shimmers on the ground, and the bar that is filled by collecting them.</summary>
 public interface IShimmerService
 {
     GroundShimmerManager? GetGroundShimmerManager();
-    /// <summary>What lies along the ways rises out of the ground, or sinks into it.</summary>
+    /// <summary>Raises the shimmers along the paths out of the ground, or sinks them into it.</summary>
     void RevealGroundShimmer(bool visible);
     void SetShimmerBarVisibility(bool visible);
-    /// <summary>What was on its way into the bar, or would have been soon, counts now.</summary>
+    /// <summary>Immediately collects all shimmers that are flying into the bar, or that would soon be collected automatically.</summary>
     void OnStageExited();
-    /// <summary>Takes away what lies where one of the objects stands.</summary>
+    /// <summary>Destroys all shimmers that overlap one of the objects, or are too close to it.</summary>
     void HandleIntersectingShimmers(List<SceneObject> objectsToCheck);
     void HandleIntersectingShimmers(SceneObject objectToCheck);
 }

@@ -7,24 +7,24 @@ namespace Kestry.Vellox.Progression;
 
 public sealed class ProgressionFeature : Feature
 {
-    /// <summary>Shimmer lies outdoors only. Gifts wait while the child travels.</summary>
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    /// <summary>Adds the services to outdoor stages only, because there is no shimmer elsewhere. Payoffs are paused while the player travels.</summary>
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (place is not AdventureStage stage) return;
+        if (stage is not AdventureStage adventureStage) return;
         var payoffs = new ShimmerPayoffService();
-        var shimmer = new ShimmerService(stage.Location);
+        var shimmer = new ShimmerService(adventureStage.Location);
         services.Add<IShimmerPayoffService>(payoffs);
         services.Add<IShimmerService>(shimmer);
-        stage.Loaded += ClearActivityHotspots;
-        stage.Loaded += shimmer.OnStageLoaded;
-        stage.Leaving += () => PauseUntilUncovered(payoffs);
-        stage.Exited += shimmer.OnStageExited;
-        stage.ApplicationQuit += shimmer.OnStageExited;
-        stage.Moved += () => payoffs.PausePayoffs(false);
+        adventureStage.Loaded += ClearActivityHotspots;
+        adventureStage.Loaded += shimmer.OnStageLoaded;
+        adventureStage.Leaving += () => PauseUntilUncovered(payoffs);
+        adventureStage.Exited += shimmer.OnStageExited;
+        adventureStage.ApplicationQuit += shimmer.OnStageExited;
+        adventureStage.Moved += () => payoffs.PausePayoffs(false);
         payoffs.OnAdventureStageEntered();
     }
 
-    /// <summary>A journey that leads nowhere leaves the child where they are, with gifts to open.</summary>
+    /// <summary>Pauses payoffs until the loading screen is hidden. If the stage change fails, the player stays here and can still open gifts.</summary>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {
         payoffs.PausePayoffs(true);

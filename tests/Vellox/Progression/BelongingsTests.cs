@@ -8,14 +8,14 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What the game's own documents give.</summary>
+/// <summary>Tests the rewards and items in the game's own configuration.</summary>
 public sealed class BelongingsTests : IDisposable
 {
     private readonly Play play = new();
 
-    public BelongingsTests() => Begin();
+    public BelongingsTests() => RegisterServices();
 
-    private static void Begin()
+    private static void RegisterServices()
     {
         Features.Register();
         DataServerClient.IsOffline = true;
@@ -25,7 +25,7 @@ public sealed class BelongingsTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Fifty_seven_full_bars_bring_all_there_is_and_then_cupcakes()
+    public void Fifty_seven_full_bars_earn_all_items_and_then_cupcakes()
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
@@ -36,13 +36,13 @@ public sealed class BelongingsTests : IDisposable
         bool wasPaint = false;
         for (int gift = 1; gift <= 60; gift++)
         {
-            Assert.Equal(20, counter.Threshold);            // as many as a quest pays
+            Assert.Equal(20, counter.Threshold);            // one quest earns as many points
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });
             Assert.Equal(gift > 57, isCupcake);
-            if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // whoever furnishes for the first time is shown what it has won, in that tray
-            Assert.False(isPaint && wasPaint, $"gift {gift} is paint again");
+            if (gift == 1) Assert.Equal("Furniture", ((OrderedItem)items[0]).CollectionID);     // the room tutorial shows the player the first gift in the furniture tray
+            Assert.False(isPaint && wasPaint, $"gift {gift} is paint, and so was the previous one");
             wasPaint = isPaint;
             rewards.ClaimEarnedRewards();
         }
@@ -51,22 +51,22 @@ public sealed class BelongingsTests : IDisposable
     }
 
     [Fact]
-    public void Who_fills_a_collection_anew_at_each_start_is_not_hindered_by_yesterdays()
+    public void Collection_added_at_startup_is_not_replaced_by_its_saved_version()
     {
         ItemCollection.Save(new("Shop"));
         play.Restart();
-        Begin();
+        RegisterServices();
         play.Step(2);
-        ItemCollection today = new("Shop");
-        CoreServices.Get<IInventoryService>()!.Add(today);
-        Assert.Same(today, CoreServices.Get<IInventoryService>()!.GetCollection("Shop"));
+        ItemCollection added = new("Shop");
+        CoreServices.Get<IInventoryService>()!.Add(added);
+        Assert.Same(added, CoreServices.Get<IInventoryService>()!.GetCollection("Shop"));
     }
 
     [Fact]
-    public void Whatever_can_be_owned_can_be_seen()
+    public void Every_item_has_an_icon_and_a_texture_or_model()
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
-        int seen = 0;
+        int itemCount = 0;
         foreach (var pack in (string[])["CharacterTray", "CLLRRoomEditorRewards", "FlightShowRewards"])
             foreach (var id in inventory.GetPack(pack)!.Items!.Keys)
             {
@@ -75,9 +75,9 @@ public sealed class BelongingsTests : IDisposable
                 if (definition.CollectionID == "Texture") Assert.True(Load<Texture>(definition.Guid).Width >= 256, id);
                 if (definition.CollectionID is "Furniture" or "Decoration") Assert.True(Load<SceneObject>(definition.PreviewMeshGuid).Transform.Find("Center")?.LocalPosition.Y > 0, id);
                 if (definition.CollectionID == "Move") Assert.NotNull(Load<SceneObject>(definition.PreviewMeshGuid).Get<FlownFigure>());
-                seen++;
+                itemCount++;
             }
-        Assert.Equal(116, seen);
+        Assert.Equal(116, itemCount);
 
         T Load<T>(string? guid) where T : class
         {

@@ -49,7 +49,7 @@ public sealed class GiftsProviderTests : IDisposable
     private static string Owned => string.Join(" ", from id in (string[])["Furniture", "Decoration", "Texture", "Move", "Kitchen", "Cupcake"]
                                                     from item in CoreServices.Get<IInventoryService>()!.GetCollection(id) select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
 
-    private static string Open(GiftsProvider gifts)
+    private static string OpenGift(GiftsProvider gifts)
     {
         var items = gifts.GetItems(new ShimmerReward("A"), none);
         gifts.ClaimItems(items);
@@ -61,26 +61,26 @@ public sealed class GiftsProviderTests : IDisposable
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
-        Assert.Contains(play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills that
-        Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", Open(gifts));
+        Assert.Contains(play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills the collection "Kitchen"
+        Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", OpenGift(gifts));
         Restart();
         gifts = new();
-        Assert.Equal("Bow:1", Open(gifts));
-        Assert.Equal("Furniture_Telescope:1", Open(gifts));
-        Assert.Equal("Star:1", Open(gifts));
+        Assert.Equal("Bow:1", OpenGift(gifts));
+        Assert.Equal("Furniture_Telescope:1", OpenGift(gifts));
+        Assert.Equal("Star:1", OpenGift(gifts));
         const string all = "Furniture_Sofa_01:2 Furniture_Sofa_02:2! Furniture_Telescope:1! Decor_Globe:1 T_Pattern_Dots_01:1! Bow:1! Star:1!";
         Assert.Equal(all, Owned);
-        Assert.Equal("Cupcake:1", Open(gifts));
+        Assert.Equal("Cupcake:1", OpenGift(gifts));
         Restart();
         Assert.Equal(all, Owned);
 
         gifts = new();
         gifts.Reset();
-        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1 T_Pattern_Dots_01:1!", Owned);      // packs within packs are left alone
+        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1 T_Pattern_Dots_01:1!", Owned);      // items of nested packs are not reset
     }
 
     [Fact]
-    public void Whoever_adds_a_gift_to_the_document_has_it_come()
+    public void Gifts_added_to_the_configuration_can_be_earned()
     {
         var gifts = Enumerable.Range(1, 70).Select(static i => $$"""{"RewardID": "ShimmerReward{{i}}", "Threshold": 1}""");
         content.Write("a/Configs/Rewards.json", $$$"""{"Tables": {"Shimmer": [{{{string.Join(", ", gifts)}}}]}}""");
@@ -95,15 +95,15 @@ public sealed class GiftsProviderTests : IDisposable
         Assert.Equal("ShimmerReward70", rewards.GetNextReward(counter, out _)?.ID);
     }
 
-    /// <summary>Cupcakes come when nothing else is left, however few gifts the document counts.</summary>
+    /// <summary>The configuration lists only one gift before the cupcake, but cupcakes are earned only when no other items are left.</summary>
     [Fact]
-    public void Whoever_has_opened_all_gifts_still_gets_what_an_update_brings()
+    public void New_items_can_be_earned_after_all_gifts_have_been_opened()
     {
         content.Write("a/Configs/Rewards.json", """{"Tables": {"Shimmer": [{"RewardID": "ShimmerReward1", "Threshold": 1}, {"RewardID": "CupcakeReward", "Threshold": 1}]}}""");
         Restart();
         for (int i = 1; i <= 57; i++) new ShimmerReward($"ShimmerReward{i}").IsClaimed = true;
         var rewards = ShimmerReward.CreateService();
-        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);              // it reads the same document again
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);              // reads the same configuration again
         var counter = rewards.GetCounter("Shimmer")!;
         for (int gift = 0; gift < 4; gift++)
         {
@@ -115,20 +115,20 @@ public sealed class GiftsProviderTests : IDisposable
     }
 
     [Fact]
-    public void What_is_promised_is_not_given_twice()
+    public void Items_of_an_unclaimed_gift_are_not_offered_again()
     {
         var gifts = new GiftsProvider();
-        var promised = gifts.GetItems(new ShimmerReward("A"), none);
+        var unclaimed = gifts.GetItems(new ShimmerReward("A"), none);
         gifts.ClaimItems(gifts.GetItems(new ShimmerReward("B"), none));
-        Assert.Equal(["Furniture_Telescope"], gifts.GetItems(new ShimmerReward("C"), promised.Select(static item => item.ID!).ToHashSet()).Select(static item => item.ID));
+        Assert.Equal(["Furniture_Telescope"], gifts.GetItems(new ShimmerReward("C"), unclaimed.Select(static item => item.ID!).ToHashSet()).Select(static item => item.ID));
         Assert.Equal(["Cupcake"], gifts.GetItems(new CupcakeReward(), none).Select(static item => item.ID));
-        Assert.False(GiftsProvider.IsOwned(promised[0]));
-        gifts.ClaimItems(promised);
-        Assert.True(GiftsProvider.IsOwned(promised[0]));
+        Assert.False(GiftsProvider.IsOwned(unclaimed[0]));
+        gifts.ClaimItems(unclaimed);
+        Assert.True(GiftsProvider.IsOwned(unclaimed[0]));
     }
 
     [Fact]
-    public void Items_know_their_texts_and_their_place()
+    public void Item_definition_sets_name_collection_and_unlock_order()
     {
         var inventory = CoreServices.Get<IInventoryService>()!;
         Assert.Equal(("Item_Move_01_Name", null), (inventory.GetDefinition("bow")!.Name, ((VelloxItemDefinition<OrderedItem>)inventory.GetDefinition("Bow")!).Guid));

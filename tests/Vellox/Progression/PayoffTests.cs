@@ -5,66 +5,66 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The order of a payoff, with gifts that answer when they are told to.</summary>
+/// <summary>Tests the order of steps in a payoff. The prizes complete a step only when the test tells them to.</summary>
 public sealed class PayoffTests : IDisposable
 {
-    private sealed class Prize(string name, List<string> notes, bool isTapped = true) : IPayoffPrize, IPayoffInteraction
+    private sealed class FakePrize(string name, List<string> events, bool needsTap = true) : IPayoffPrize, IPayoffInteraction
     {
         public event Action<IPayoffPrize>? Collected;
         public event Action<IPayoffPrize>? Presented;
         public event Action<IPayoffInteraction>? Completed;
 
-        public IPayoffInteraction? Interaction => isTapped ? this : null;
-        public bool IsEnabled { set => notes.Add($"{name} {(value ? "waits" : "is open")}"); }
-        public void Present() => notes.Add($"{name} comes");
-        public void Collect() => notes.Add($"{name} goes");
-        public void Answer(string what) => ((Action)(what switch
+        public IPayoffInteraction? Interaction => needsTap ? this : null;
+        public bool IsEnabled { set => events.Add($"{name} {(value ? "can be opened" : "is open")}"); }
+        public void Present() => events.Add($"{name} is presented");
+        public void Collect() => events.Add($"{name} is collected");
+        public void Complete(string step) => ((Action)(step switch
         {
-            "came" => () => Presented?.Invoke(this),
-            "tapped" => () => Completed?.Invoke(this),
+            "presenting" => () => Presented?.Invoke(this),
+            "opening" => () => Completed?.Invoke(this),
             _ => () => Collected?.Invoke(this)
         }))();
     }
 
     private readonly Play play = new();
-    private readonly List<string> notes = [];
+    private readonly List<string> events = [];
 
     public void Dispose() => play.Dispose();
 
-    private string Notes()
+    private string TakeEvents()
     {
         play.Step(2);
-        var all = string.Join(", ", notes);
-        notes.Clear();
+        var all = string.Join(", ", events);
+        events.Clear();
         return all;
     }
 
-    private ShimmerPayoff Begin(params IPayoffPrize?[] prizes)
+    private ShimmerPayoff StartPayoff(params IPayoffPrize?[] prizes)
     {
         var payoff = new ShimmerPayoff(prizes);
-        payoff.Ended += _ => notes.Add("the end");
+        payoff.Ended += _ => events.Add("payoff ended");
         payoff.Activate();
         return payoff;
     }
 
     [Fact]
-    public void Gifts_come_one_after_the_other()
+    public void Gifts_are_presented_one_after_the_other()
     {
-        Prize first = new("one", notes), second = new("two", notes, isTapped: false);
-        Begin(first, null, second);
-        Assert.Equal("one comes", Notes());
-        first.Answer("came");
-        Assert.Equal("one waits", Notes());
-        first.Answer("tapped");
-        Assert.Equal("one is open, one goes", Notes());
-        first.Answer("gone");
-        Assert.Equal("two comes", Notes());
-        second.Answer("came");
-        Assert.Equal("two goes", Notes());
-        second.Answer("gone");
+        FakePrize first = new("one", events), second = new("two", events, needsTap: false);
+        StartPayoff(first, null, second);
+        Assert.Equal("one is presented", TakeEvents());
+        first.Complete("presenting");
+        Assert.Equal("one can be opened", TakeEvents());
+        first.Complete("opening");
+        Assert.Equal("one is open, one is collected", TakeEvents());
+        first.Complete("collecting");
+        Assert.Equal("two is presented", TakeEvents());
+        second.Complete("presenting");
+        Assert.Equal("two is collected", TakeEvents());
+        second.Complete("collecting");
         play.Step(3);
-        Assert.Equal("the end", Notes());
-        Assert.Equal("", Notes());
+        Assert.Equal("payoff ended", TakeEvents());
+        Assert.Equal("", TakeEvents());
     }
 
     private sealed class BrokenPrize : IPayoffPrize
@@ -72,44 +72,44 @@ public sealed class PayoffTests : IDisposable
         public event Action<IPayoffPrize>? Collected { add { } remove { } }
         public event Action<IPayoffPrize>? Presented { add { } remove { } }
         public IPayoffInteraction? Interaction => null;
-        public void Present() => throw new InvalidOperationException("it has no picture");
-        public void Collect() => throw new InvalidOperationException("it has no place");
+        public void Present() => throw new InvalidOperationException("it has no image");
+        public void Collect() => throw new InvalidOperationException("it has no target");
     }
 
     [Fact]
-    public void A_gift_that_fails_holds_up_no_other()
+    public void Gift_that_throws_does_not_block_the_next_one()
     {
         play.ExpectErrors();
-        Begin(new BrokenPrize(), new Prize("two", notes));
+        StartPayoff(new BrokenPrize(), new FakePrize("two", events));
         play.Step(5);
-        Assert.Equal("two comes", Notes());
+        Assert.Equal("two is presented", TakeEvents());
     }
 
     [Fact]
-    public void Without_a_gift_it_is_over_soon()
+    public void Payoff_without_gifts_ends_by_itself()
     {
-        Begin();
+        StartPayoff();
         play.Step(5);
-        Assert.Equal("the end", Notes());
+        Assert.Equal("payoff ended", TakeEvents());
     }
 
-    [Theory, InlineData("comes"), InlineData("waits"), InlineData("goes")]
-    public void It_can_be_ended_at_any_time(string during)
+    [Theory, InlineData("is presented"), InlineData("can be opened"), InlineData("is collected")]
+    public void Payoff_can_be_completed_in_any_state(string during)
     {
-        var gift = new Prize("one", notes);
-        var payoff = Begin(gift);
+        var gift = new FakePrize("one", events);
+        var payoff = StartPayoff(gift);
         play.Step(2);
-        if (during != "comes") gift.Answer("came");
+        if (during != "is presented") gift.Complete("presenting");
         play.Step(2);
-        if (during == "goes") gift.Answer("tapped");
-        Assert.EndsWith($"one {during}", Notes(), StringComparison.Ordinal);
+        if (during == "is collected") gift.Complete("opening");
+        Assert.EndsWith($"one {during}", TakeEvents(), StringComparison.Ordinal);
         payoff.Complete();
         payoff.Complete();
-        Assert.Equal("the end", Notes());
+        Assert.Equal("payoff ended", TakeEvents());
     }
 
     [Fact]
-    public void One_that_is_called_off_before_anything_of_it_was_seen_is_over()
+    public void Payoff_can_be_completed_in_the_frame_in_which_it_starts()
     {
         play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
@@ -120,7 +120,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void The_place_behind_a_gift_is_dim_also_when_the_window_becomes_wider()
+    public void Dimmed_background_fills_the_window_after_it_was_widened()
     {
         Display.Main.RenderingSize = new(960, 720);
         play.StartIn("SaltmereBay");
@@ -134,7 +134,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void Where_its_things_go_is_not_seen_before_they_do()
+    public void Track_icon_is_off_screen_until_items_fly_to_it()
     {
         play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
@@ -144,7 +144,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void A_gift_that_was_earned_in_the_moment_in_which_the_map_opens_comes_after_it()
+    public void Gift_earned_while_the_map_button_is_pressed_is_shown_after_the_map()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -160,19 +160,19 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void The_question_whether_to_leave_lies_before_a_gift()
+    public void Quit_prompt_is_drawn_in_front_of_a_gift()
     {
         play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         play.StepUntil(static () => Objects.Find("Sun") is not null);
-        Assert.True(LiesBefore("Sun", "MapButton"));
+        Assert.True(IsInFrontOf("Sun", "MapButton"));
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepFor(0.5f);
-        Assert.True(LiesBefore("Stay", "Sun"));
+        Assert.True(IsInFrontOf("Stay", "Sun"));
         play.Tap("Stay");
-        play.StepUntil(static () => LiesBefore("Sun", "MapButton"));
+        play.StepUntil(static () => IsInFrontOf("Sun", "MapButton"));
 
-        static bool LiesBefore(string thing, string other) => Objects.Find(thing)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
+        static bool IsInFrontOf(string name, string other) => Objects.Find(name)!.Transform.Position.Z < Objects.Find(other)!.Transform.Position.Z;
     }
 }

@@ -11,12 +11,12 @@ public sealed class ShimmerPiecesTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Theory, InlineData(0, 0), InlineData(0.02f, 0.094f), InlineData(0.5f, 0.45f), InlineData(0.999f, 0.82f), InlineData(1, 1)]
-    public void A_bar_that_has_begun_is_not_nearly_empty_and_looks_full_only_at_the_end(float ratio, float seen) =>
-        Assert.Equal(seen, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
+    public void Partly_filled_bar_looks_neither_nearly_empty_nor_full(float ratio, float displayedRatio) =>
+        Assert.Equal(displayedRatio, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
 
-    /// <summary>Also what belongs into a tray that came later.</summary>
+    /// <summary>Also items of collections that were added later and have a prefix of their own.</summary>
     [Theory, InlineData("Decor_Globe"), InlineData("Kitchen_Kettle")]
-    public void A_gift_shows_whatever_has_a_figure(string id)
+    public void Gift_shows_any_item_that_has_a_preview_mesh(string id)
     {
         var shown = Objects.Copy(Resources.Load<SceneObject>("Gifts/Reveal")!);
         shown.SetActive(true);
@@ -24,32 +24,32 @@ public sealed class ShimmerPiecesTests : IDisposable
         play.StepUntil(() => shown.AllInChildren<MeshRenderer>().Length > 0, seconds: 3);
     }
 
-    /// <summary>A box takes just its place, all else two shimmers more.</summary>
+    /// <summary>Box colliders have no margin. Other colliders have a margin as wide as a shimmer.</summary>
     [Theory, InlineData(true, 1.55f), InlineData(false, 2.05f)]
-    public void What_lies_where_something_stands_is_taken_away(bool isBox, float reach)
+    public void Shimmers_too_close_to_an_object_are_removed(bool isBox, float reach)
     {
         var service = new ShimmerService(ELocationID.Beach);
-        var thing = Objects.New("Thing");
-        thing.Transform.Position = new(5, 0, 0);
-        if (isBox) thing.Add<BoxCollider>().Size = new(2);
-        else thing.Add<SphereCollider>().Radius = 0.4f;
-        SceneObject near = Shimmer(5 + reach - 0.1f), far = Shimmer(5 + reach + 0.1f);
-        service.HandleIntersectingShimmers(thing);
+        var target = Objects.New("Thing");
+        target.Transform.Position = new(5, 0, 0);
+        if (isBox) target.Add<BoxCollider>().Size = new(2);
+        else target.Add<SphereCollider>().Radius = 0.4f;
+        SceneObject near = CreateShimmer(5 + reach - 0.1f), far = CreateShimmer(5 + reach + 0.1f);
+        service.HandleIntersectingShimmers(target);
         play.Step();
         Assert.True(near == null && far != null);
 
-        static SceneObject Shimmer(float x)
+        static SceneObject CreateShimmer(float x)
         {
-            var made = Objects.New("Shimmer");
-            made.Transform.Position = new(x, 0, 0);
-            made.Add<BoxCollider>().Size = new(1.1f);
-            ShimmerTags.Shimmer.Add(made);
-            return made;
+            var shimmer = Objects.New("Shimmer");
+            shimmer.Transform.Position = new(x, 0, 0);
+            shimmer.Add<BoxCollider>().Size = new(1.1f);
+            ShimmerTags.Shimmer.Add(shimmer);
+            return shimmer;
         }
     }
 
     [Fact]
-    public void What_lies_on_the_ground_sinks_and_rises_from_wherever_it_is()
+    public void Ground_shimmers_sink_and_rise_from_their_current_height()
     {
         var container = Objects.New("Trails").Add<GroundShimmerManager>();
         container.SetFloorShimmerVisibility(false);

@@ -14,58 +14,58 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Played in the town: the friend gathers what lies there, and gifts are opened.</summary>
+/// <summary>Plays in the town: the player character collects shimmer, and the player opens gifts.</summary>
 [Trait("Length", "Medium")]
 public sealed class ShimmerTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly List<SceneObject> found = [];
+    private readonly List<SceneObject> shimmers = [];
 
-    public ShimmerTests() => Begin();
+    public ShimmerTests() => StartInTown();
 
     public void Dispose() => play.Dispose();
 
-    private void Begin()
+    private void StartInTown()
     {
         play.StartIn("SaltmereBay");
-        if (Friend is null) play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null);
+        if (ActiveCharacter is null) play.Tap("Tansy");
+        play.StepUntil(() => ActiveCharacter is not null);
         play.StepFor(1.5f);
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IPointCounter Counter => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
     private static ShimmerMeter Bar => Assert.IsType<ShimmerMeter>(CoreServices.Get<IUIService>()!.Get(ShimmerMeter.ElementID));
-    private static float Filled => Objects.FindFirst<ShimmerBarFilling>()!.VisualShimmerRatio;
+    private static float DisplayedRatio => Objects.FindFirst<ShimmerBarFilling>()!.VisualShimmerRatio;
     private static GiftAnimationComponent? Gift => Objects.FindFirst<GiftAnimationComponent>();
 
-    /// <summary>What the child has of the room.</summary>
+    /// <summary>The items for the room that the player owns, with their quantities.</summary>
     private static string[] Owned() =>
         [.. ((string[])["Furniture", "Decoration", "Texture"]).SelectMany(static id => CoreServices.Get<IInventoryService>()!.GetCollection(id)).Select(static item => $"{item.ID} {item.Quantity}").Order()];
 
-    private List<SceneObject> Lying()
+    private List<SceneObject> FindShimmers()
     {
-        ShimmerTags.Shimmer.GetElements(found, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
-        return found;
+        ShimmerTags.Shimmer.GetElements(shimmers, static shimmer => shimmer.ActiveInHierarchy && !shimmer.Need<Shimmer>().IsCollecting);
+        return shimmers;
     }
 
-    private SceneObject? Nearest() => Lying().MinBy(static shimmer => Vector3.Distance(Friend!.SceneObject!.Transform.Position, shimmer.Transform.Position));
+    private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer => Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
 
-    /// <summary>The friend goes to the nearest one, whoever stands before it and would take a finger.</summary>
-    /// <returns>How many have gone into the bar: another one may lie on the way.</returns>
-    private int FetchOne()
+    /// <summary>Sends the character to the nearest shimmer without a touch, which could hit another object in front of it.</summary>
+    /// <returns>The number of collected shimmers. There may be others on the path.</returns>
+    private int CollectNearest()
     {
         int had = Counter.Value;
-        var there = Objects.FindActive<Shimmer>();
-        var nearest = Nearest()!;
-        var legs = Friend!.GetCachedComponent<ICharacterNavigator>()!;
+        var shimmersBefore = Objects.FindActive<Shimmer>();
+        var nearest = NearestShimmer()!;
+        var navigator = ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         play.StepUntil(() =>
         {
-            if (legs.Agent is { HasPath: false }) legs.SetDestination(nearest.Transform.Position, false);
+            if (navigator.Agent is { HasPath: false }) navigator.SetDestination(nearest.Transform.Position, false);
             return Counter.Value != had;
         });
-        legs.Stop();
-        return there.Count(static shimmer => !shimmer.IsActiveAndEnabled);
+        navigator.Stop();
+        return shimmersBefore.Count(static shimmer => !shimmer.IsActiveAndEnabled);
     }
 
     private void OpenGift()
@@ -75,55 +75,55 @@ public sealed class ShimmerTests : IDisposable
         play.Step(3);
         for (int i = 0; i < 3; i++)
         {
-            play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));         // wherever
+            play.Hand.Tap(Display.Main.RenderingSize * new Vector2(0.1f + 0.4f * i, 0.95f - 0.4f * i));         // anywhere on the screen
             play.StepFor(0.3f);
         }
     }
 
     [Fact]
-    public void The_friend_walks_a_trail_and_the_twentieth_shimmer_brings_a_gift()
+    public void Collecting_twenty_shimmers_earns_a_gift()
     {
-        play.StepUntil(() => Lying().Count > 10);           // not all 18 where things stand in the way
+        play.StepUntil(() => FindShimmers().Count > 10);           // fewer than 18 if objects are in the way
         play.StepFor(1.3f);
         Counter.Value = 0;
-        Assert.Equal(FetchOne(), Counter.Value);
+        Assert.Equal(CollectNearest(), Counter.Value);
         play.StepFor(0.4f);
-        Assert.InRange(Filled, 0.08f, 0.3f);
+        Assert.InRange(DisplayedRatio, 0.08f, 0.3f);
         CoreServices.Get<IRewardsService>()!.Reset();
-        Assert.Equal(0, Filled);
+        Assert.Equal(0, DisplayedRatio);
 
         var before = Owned();
         Counter.Value = 19;
-        FetchOne();
+        CollectNearest();
         Assert.InRange(Counter.Value, 0, 1);
-        Assert.Equal((20, 1), (Counter.Threshold, Filled));
+        Assert.Equal((20, 1), (Counter.Threshold, DisplayedRatio));
         OpenGift();
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
         play.StepFor(0.5f);
-        Assert.InRange(Filled, 0, 0.2f);
+        Assert.InRange(DisplayedRatio, 0, 0.2f);
         Assert.NotNull(Objects.Find("MapButton"));
         var after = Owned();
         Assert.NotEqual(before, after);
 
-        // Somebody pulls the plug.
+        // The game is killed.
         play.Crash();
-        Begin();
+        StartInTown();
         Assert.Equal(after, Owned());
         play.StepFor(3);
         Assert.Null(Gift);
     }
 
-    /// <summary>Until a quest is over nothing else lies there, and no gift comes: who has no time for it travels on.</summary>
+    /// <summary>During a mission there are no other shimmers, and gifts are not shown. The player ends it by travelling to another stage.</summary>
     [Fact]
-    public void A_finger_leads_from_a_quest_that_is_left_to_twenty_shimmers_and_their_gift()
+    public void Player_can_abandon_a_quest_and_still_earn_a_gift()
     {
         var before = Owned();
         var giver = Objects.FindFirst<TreasureHuntNpcSpotHandler>()!.NPCSpot!.Transform;
-        play.Lead(() => giver.Position, until: IsAsked);
+        play.Lead(() => giver.Position, until: IsInMission);
         while (Gift is null)
         {
-            play.Lead(() => Nearest()?.Transform.Position, until: () => Gift is not null || IsAsked() || Lying().Count == 0);
-            play.StepFor(2);                                // the last ones are still on their way into the bar
+            play.Lead(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
+            play.StepFor(2);                                // the last ones are still flying into the bar
             if (Gift is null) play.Travel(Game.Place!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
         }
         OpenGift();
@@ -132,11 +132,11 @@ public sealed class ShimmerTests : IDisposable
         Assert.NotEqual(before, Owned());
         play.OpenMap();
 
-        static bool IsAsked() => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
+        static bool IsInMission() => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
     }
 
     [Fact]
-    public void A_gift_that_nobody_taps_shakes_and_opens_by_itself()
+    public void Gift_opens_by_itself_if_it_is_not_tapped()
     {
         Counter.Value = 20;
         play.StepUntil(() => Gift is not null);
@@ -145,7 +145,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void A_tap_on_a_gift_that_is_still_coming_counts_as_soon_as_it_is_there()
+    public void Tap_counts_while_the_gift_is_still_appearing()
     {
         Counter.Value = 20;
         play.StepUntil(() => Gift is not null);
@@ -157,9 +157,9 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
     }
 
-    /// <summary>Without them there would be no way on.</summary>
+    /// <summary>Without the controls, the player could not leave the stage.</summary>
     [Fact]
-    public void The_controls_come_back_though_somebody_wants_to_leave_meanwhile()
+    public void Controls_are_shown_again_even_if_the_quit_prompt_was_opened_meanwhile()
     {
         Counter.Value = 20;
         OpenGift();
@@ -174,35 +174,35 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void Two_gifts_at_once_come_one_after_the_other_and_each_flies_to_where_it_is_found()
+    public void Two_gifts_are_shown_in_turn_and_fly_to_different_icons()
     {
         Counter.Value = 40;
         Assert.Equal(("CL_EditMode_Icon", "VO_GIFT_ROOM"), OpenAndFollow());
         Assert.Equal(("FlightShow_Icon", "VO_GIFT_SHOW"), OpenAndFollow());
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
 
-        (string Picture, string Line) OpenAndFollow()
+        (string Icon, string Voiceover) OpenAndFollow()
         {
             OpenGift();
             play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
             play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true });
-            var line = AudioManager.Instance.NarratorAudioSource!.Clip!.Name;
+            var voiceover = AudioManager.Instance.NarratorAudioSource!.Clip!.Name;
             play.StepUntil(() => Objects.Find("giftRevealParent") is null);
-            return (Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite, line);
+            return (Objects.FindFirst<GiftCollectionCharacterUI>()!.Object.InChildren<KestrySprite>()!.CurrentSprite, voiceover);
         }
     }
 
     [Fact]
-    public void What_is_earned_on_the_way_out_is_shown_in_the_next_place()
+    public void Gift_earned_while_leaving_a_stage_is_shown_in_the_next_one()
     {
         play.StepFor(3);
-        int lying = Lying().Count;
+        int count = FindShimmers().Count;
         Counter.Value = 19;
         var circle = Objects.FindFirst<ShimmerCircle>()!;
-        (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, Friend!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
+        (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
         circle.Spawn(null);
-        play.StepUntil(() => Lying().Count == lying + 3);
-        play.StepFor(1.3f);                                 // they lie there, and would be fetched soon
+        play.StepUntil(() => FindShimmers().Count == count + 3);
+        play.StepFor(1.3f);                                 // they are on the ground, and would soon be collected automatically
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
         while (Game.Place?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
         {
@@ -213,7 +213,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void A_stored_promise_that_nobody_can_have_made_holds_up_no_place()
+    public void Impossible_saved_number_of_pending_shimmers_does_not_freeze_the_next_stage()
     {
         SaveManager.Instance.Save("PosterActivityOwedShimmers", 100_000);
         play.Travel("Beach");
@@ -222,7 +222,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void The_map_ends_a_gift_and_nothing_lies_over_it()
+    public void Opening_the_map_ends_a_gift_and_no_other_one_covers_it()
     {
         var before = Owned();
         Counter.Value = 20;
@@ -232,7 +232,7 @@ public sealed class ShimmerTests : IDisposable
         play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         Assert.NotEqual(before, Owned());
-        Counter.Value = 20;                                 // somebody earns the next one there
+        Counter.Value = 20;                                 // the next gift is earned while the map is open
         play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         play.Tap("Back");
@@ -240,7 +240,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void A_gift_that_the_map_has_forestalled_comes_after_it()
+    public void Gift_earned_right_after_opening_the_map_is_shown_later()
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         Counter.Value = 20;
@@ -252,12 +252,12 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void What_the_child_holds_is_put_down_before_a_gift_comes()
+    public void Held_prop_is_released_before_a_gift_appears()
     {
         var ball = Objects.Find("SquareBall")!.Transform.Child(0).Object.Need<DraggableProp>();
-        var place = ball.Transform.Position;
-        play.Hand.Press(Camera.Main!.WorldToScreen(place).XY());
-        play.Hand.Move(Camera.Main!.WorldToScreen(place + new Vector3(-0.5f, 1, 0.5f)).XY());
+        var position = ball.Transform.Position;
+        play.Hand.Press(Camera.Main!.WorldToScreen(position).XY());
+        play.Hand.Move(Camera.Main!.WorldToScreen(position + new Vector3(-0.5f, 1, 0.5f)).XY());
         play.StepFor(0.5f);
         Assert.True(ball.IsHeld);
         Counter.Value = 20;
@@ -267,51 +267,51 @@ public sealed class ShimmerTests : IDisposable
         Assert.InRange(ball.Transform.Position.Y, 0, 0.5f);
     }
 
-    /// <summary>Whatever stands about in the place.</summary>
+    /// <summary>Objects in the stage must not block the path to any shimmer.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
-    public void Each_trail_can_be_walked(string place)
+    public void Every_shimmer_trail_is_reachable(string location)
     {
-        if (place != "SaltmereBay") play.Travel(place);
+        if (location != "SaltmereBay") play.Travel(location);
         foreach (var trail in Objects.FindActive<ShimmerSplineSet>()) trail.Spawn(null);
         play.StepFor(1);
-        var (walker, way) = (Friend!.SceneObject!.Need<Navigator>(), new NavigationPath());
-        var lost = Lying().Select(static shimmer => shimmer.Transform.Position).Where(at => !walker.ComputePath(at, way) || (way.Corners[^1] - at).WithY(0).Length() > 0.6f);
-        Assert.Empty(lost);
-        Assert.InRange(Lying().Count, 40, 72);              // where a quest or a trail begins, none lies
+        var (walker, path) = (ActiveCharacter!.SceneObject!.Need<Navigator>(), new NavigationPath());
+        var unreachable = FindShimmers().Select(static shimmer => shimmer.Transform.Position).Where(position => !walker.ComputePath(position, path) || (path.Corners[^1] - position).WithY(0).Length() > 0.6f);
+        Assert.Empty(unreachable);
+        Assert.InRange(FindShimmers().Count, 40, 72);              // there are none where a quest or a trail begins
     }
 
-    /// <summary>A lesson or a scene keeps it in the ground, and the friend may sit where no way leads.</summary>
+    /// <summary>Tutorials and cutscenes hide shimmers in the ground, and the character may sit where no path leads.</summary>
     [Fact]
-    public void What_comes_while_the_ground_hides_shimmer_lies_on_its_line_once_it_is_shown()
+    public void Shimmers_created_underground_are_on_their_spline_when_they_are_revealed()
     {
         var set = Objects.FindActive<ShimmerSplineSet>()[0];
-        var drawn = ShimmerSplineSet.GetPointPositions(set.Splines);
+        var expected = ShimmerSplineSet.GetPointPositions(set.Splines);
         var shimmer = CoreServices.Get<IShimmerService>()!;
         shimmer.RevealGroundShimmer(false);
         play.StepFor(1.5f);
-        foreach (var old in Lying().ToArray()) Objects.Destroy(old);
-        Friend!.SceneObject!.Need<Navigator>().Warp(new(0, 8, 0));
+        foreach (var old in FindShimmers().ToArray()) Objects.Destroy(old);
+        ActiveCharacter!.SceneObject!.Need<Navigator>().Warp(new(0, 8, 0));
         set.Spawn(set.Transform.Parent);
         play.StepFor(0.5f);
-        Assert.All(Lying(), static there => Assert.True(there.Transform.Position.Y < -2));
+        Assert.All(FindShimmers(), static token => Assert.True(token.Transform.Position.Y < -2));
         shimmer.RevealGroundShimmer(true);
         play.StepFor(1.5f);
-        Assert.NotEmpty(Lying());
-        Assert.All(Lying(), there => Assert.Contains(drawn, spot => Vector3.Distance(spot, there.Transform.Position) < 0.3f));
+        Assert.NotEmpty(FindShimmers());
+        Assert.All(FindShimmers(), token => Assert.Contains(expected, position => Vector3.Distance(position, token.Transform.Position) < 0.3f));
     }
 
     [Fact]
-    public void Some_props_hold_shimmer_once()
+    public void Some_props_release_shimmer_on_the_first_touch_only()
     {
         play.Travel("Garden");
         play.StepFor(1);
-        int lying = Lying().Count;
+        int count = FindShimmers().Count;
         TouchAll();
-        int more = Lying().Count - lying;
-        Assert.True(more > 0 && more % 3 == 0, $"{more} have come");
-        play.StepUntil(() => Lying().Count == lying);                               // nobody has to fetch them
+        int more = FindShimmers().Count - count;
+        Assert.True(more > 0 && more % 3 == 0, $"{more} shimmers appeared");
+        play.StepUntil(() => FindShimmers().Count == count);                               // they are collected automatically
         TouchAll();
-        Assert.Equal(lying, Lying().Count);
+        Assert.Equal(count, FindShimmers().Count);
 
         void TouchAll()
         {

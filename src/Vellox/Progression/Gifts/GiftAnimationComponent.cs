@@ -6,21 +6,21 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Moves the gift and the rays behind it, and lets them be heard.</summary>
+/// <summary>Plays the animations and sounds of a gift, and of the rays behind it.</summary>
 public sealed class GiftAnimationComponent : Component
 {
     private const float ShakeDuration = 0.5f;
 
     private static readonly Vector3 s_shakeStrength = new(0, 0, 30);
 
-    /// <summary>One for each tap; the last one serves for all further ones.</summary>
+    /// <summary>One animation for each tap. The last one is repeated for all further taps.</summary>
     [Authored] private List<string> _animations = [];
     [Authored] private KestryAnimator? _giftAnimator = null, _godRayAnimator = null;
-    /// <summary>One for each animation.</summary>
+    /// <summary>One particle system for each of the <c>_animations</c>.</summary>
     [Authored] private List<ParticleSystem?> _giftParticles = [];
     [Authored] private string _giftGrowAnimation = "", _godRayHideAnimation = "", _giftRevealAnimation = "", _godRayTapAnimation = "", _godRayRevealAnimation = "";
     [Authored] private AudioClip? _giftCollectedSFX = null, _giftGrowSFX = null, _giftJingle = null, _giftOpenedSFX = null, _giftShakeSFX = null;
-    /// <summary>In turn.</summary>
+    /// <summary>Played in turn, one for each tap.</summary>
     [Authored] private AudioClip[] _giftTapSFX = [];
     [Authored] private VoiceoverResource? _decorCollectedVO = null, _moveCollectedVO = null;
 
@@ -31,10 +31,10 @@ public sealed class GiftAnimationComponent : Component
 
     protected override void OnDestroyed() => _tween?.Kill();
 
-    // ---- The gift, in its order ----
+    // ---- Gift, in the order of the calls ----
 
-    /// <summary>It leaps out of the bar.</summary>
-    /// <returns>Seconds.</returns>
+    /// <summary>Plays the animation in which the gift jumps out of the shimmer bar.</summary>
+    /// <returns>The duration in seconds.</returns>
     public float PlayRevealAnimation()
     {
         if (Play(_giftAnimator, _giftRevealAnimation) is not { } clip) return 0;
@@ -47,7 +47,7 @@ public sealed class GiftAnimationComponent : Component
         return clip.Length;
     }
 
-    /// <returns>Seconds.</returns>
+    /// <returns>The duration in seconds.</returns>
     public float PlayGrowAnimation()
     {
         if (Play(_giftAnimator, _giftGrowAnimation) is not { } clip) return 0;
@@ -56,7 +56,7 @@ public sealed class GiftAnimationComponent : Component
         return clip.Length;
     }
 
-    /// <summary>Nobody opens it.</summary>
+    /// <summary>Reminds the player to tap the gift.</summary>
     public void ShakeGift()
     {
         _tween?.Kill(complete: true);
@@ -64,7 +64,7 @@ public sealed class GiftAnimationComponent : Component
         if (_giftAnimator != null) _tween = _giftAnimator.Transform.ShakeRotation(ShakeDuration, s_shakeStrength);
     }
 
-    /// <param name="index">How many taps there were before.</param>
+    /// <param name="index">The number of previous taps.</param>
     public void PlayAnimation(int index)
     {
         index = Math.Min(index, _animations.Count - 1);
@@ -87,10 +87,10 @@ public sealed class GiftAnimationComponent : Component
     public void PlayGiftOpenedSFX() => PlaySFX(_giftOpenedSFX);
     public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
 
-    /// <summary>Says what the things are for.</summary>
+    /// <summary>Plays the voiceover that explains what the items are for.</summary>
     public void PlayCollectedVoiceover(string track) => VoiceoverManager.Instance.Play(track == GiftCollectionCharacterUI.MoveTrack ? _moveCollectedVO : _decorCollectedVO);
 
-    // ---- The rays ----
+    // ---- Rays ----
 
     public void ShowGodRays()
     {
@@ -107,7 +107,7 @@ public sealed class GiftAnimationComponent : Component
 
     // ---- Helpers ----
 
-    /// <summary>Once, and it stays as it ends.</summary>
+    /// <summary>Plays an animation once and holds its last frame. Returns null if the animator or the animation is missing.</summary>
     private static Clip? Play(KestryAnimator? animator, string animation)
     {
         if (animator == null || animator.GetAnimationClip(animation) is not { } clip) return null;

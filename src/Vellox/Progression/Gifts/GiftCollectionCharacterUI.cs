@@ -5,7 +5,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Shows where the things of a gift go, by the picture of what they are for.</summary>
+/// <summary>Shows the icon of the feature that the items of a gift belong to. The items fly into this icon.</summary>
 public sealed class GiftCollectionCharacterUI : Component, IUIElement
 {
     public const string ElementID = "GiftCollectionCharacterUI";
@@ -17,7 +17,7 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
     [Authored] private KestrySprite? _CharacterImage = null;
     [Authored] private UIPanel? _panel = null;
 
-    // Who waits for it follows the payoff.
+    // Never raised: the payoff shows and hides this element, and has events of its own.
     event Action<IHideable>? IHideable.Hidden { add { } remove { } }
     event Action<IShowable>? IShowable.Shown { add { } remove { } }
 
@@ -38,7 +38,7 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
         if (_panel != null) _panel.Hide();
     }
 
-    /// <param name="type">As the document "ItemPayoffTrayIcons" names it.</param>
+    /// <param name="type">An icon type from the configuration "ItemPayoffTrayIcons".</param>
     public void SetIconType(string type)
     {
         if (_CharacterImage != null) _CharacterImage.CurrentSprite = GetIconIdFromType(type);
@@ -53,6 +53,6 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
         _ => ""
     };
 
-    /// <summary>Something has arrived.</summary>
+    /// <summary>Animates the icon briefly when the items have arrived.</summary>
     public Tween? PunchSprite() => _CharacterImage == null ? null : _CharacterImage.Transform.PunchScale(new(-1.3f), PunchDuration, PunchVibrato, 1);
 }

@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>When there is nothing left to win, a gift holds a cupcake: whoever eats it leaves a trail for a while.</summary>
+/// <summary>Creates cupcakes, which gifts contain once there is nothing left to win. Eating one gives a character a trail for a while.</summary>
 public interface ICupcakeService
 {
-    /// <summary>Lays the next kind before the child's friend.</summary>
+    /// <summary>Places a cupcake of the next kind in front of the player character.</summary>
     void CreateCupcake();
-    /// <summary>A picture of the one that will be next.</summary>
+    /// <summary>Returns the icon of the cupcake that <see cref="CreateCupcake"/> will create next.</summary>
     AssetReference? GetNextCupcakeIconReference();
     void RemoveTrail();
 }

@@ -2,7 +2,7 @@ using Kestry.Events;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>The handing over of what was earned.</summary>
+/// <summary>The presentation of gifts that the player has earned.</summary>
 public interface IPayoff;
 
 /// <summary>One gift of a payoff.</summary>
@@ -10,7 +10,7 @@ public interface IPayoffPrize
 {
     event Action<IPayoffPrize>? Collected;
     event Action<IPayoffPrize>? Presented;
-    /// <summary>What the child does between seeing it and having it.</summary>
+    /// <summary>What the player has to do to open the gift. Null if it opens by itself.</summary>
     IPayoffInteraction? Interaction { get; }
     void Collect();
     void Present();

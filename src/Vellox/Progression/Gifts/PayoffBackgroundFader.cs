@@ -2,7 +2,7 @@ using Kestry.Cameras;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Dims the place behind a gift, and lights it again.</summary>
+/// <summary>Darkens the stage behind a gift, and brightens it again.</summary>
 public sealed class PayoffBackgroundFader : Component
 {
     [Authored] private Ease _ease = Ease.OutQuad;
@@ -32,14 +32,14 @@ public sealed class PayoffBackgroundFader : Component
         foreach (var particles in _particleSystemsToFade) particles.Clear();
     }
 
-    /// <param name="share">Of how it was put there.</param>
-    private void Fade(float share, Action? callback)
+    /// <param name="fraction">Fraction of the original alpha and emission rate, from 0 to 1.</param>
+    private void Fade(float fraction, Action? callback)
     {
         _fadeSequence?.Kill();
         _fadeSequence = new Sequence();
-        foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas)) _fadeSequence.Insert(0, sprite.FadeTo(alpha * share, _fadeDuration).Ease(_ease));
+        foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas)) _fadeSequence.Insert(0, sprite.FadeTo(alpha * fraction, _fadeDuration).Ease(_ease));
         foreach (var (particles, rate) in _particleSystemsToFade.Zip(_particleSystemBaseEmissionRates))
-            _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * share, _fadeDuration).Ease(_ease));
+            _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * fraction, _fadeDuration).Ease(_ease));
         _fadeSequence.OnComplete(() =>
         {
             _fadeSequence = null;
@@ -47,21 +47,21 @@ public sealed class PayoffBackgroundFader : Component
         });
     }
 
-    private void Set(float share)
+    private void Set(float fraction)
     {
         _fadeSequence?.Kill();
         _fadeSequence = null;
-        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _spriteRenderersToFade[i].Color = _spriteRenderersToFade[i].Color.WithAlpha(_spriteRendererBaseAlphas[i] * share);
-        for (int i = 0; i < _particleSystemsToFade.Length; i++) _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * share;
+        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _spriteRenderersToFade[i].Color = _spriteRenderersToFade[i].Color.WithAlpha(_spriteRendererBaseAlphas[i] * fraction);
+        for (int i = 0; i < _particleSystemsToFade.Length; i++) _particleSystemsToFade[i].Rate = _particleSystemBaseEmissionRates[i] * fraction;
     }
 }
 
-/// <summary>Stretches a backdrop over screens of any width.</summary>
+/// <summary>Stretches background images to the width of the screen.</summary>
 public sealed class PayoffBackgroundResizer : Component
 {
     [Authored] private Transform[] _backgroundImages = [];
     [Authored] private ParticleSystem[] _resizeParticleSystems = [];
-    /// <summary>For which it was made.</summary>
+    /// <summary>The screen width that the images were made for, in UI units.</summary>
     [Authored] private float _referenceWidth = 1024;
 
     private float _factor = 1;

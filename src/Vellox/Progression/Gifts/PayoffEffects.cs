@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Fades a material when content says so.</summary>
+/// <summary>Fades a material in and out. Not used by this app.</summary>
 public sealed class FadeMaterial : Component
 {
     [Authored] private Ease _ease = Ease.OutQuad;
@@ -30,7 +30,7 @@ public sealed class FadeMaterial : Component
     }
 }
 
-/// <summary>Never stops turning.</summary>
+/// <summary>Rotates its object continuously.</summary>
 public sealed class SimpleRotator : Component
 {
     public enum Space { World, Self }
@@ -41,8 +41,8 @@ public sealed class SimpleRotator : Component
 
     protected override void Update()
     {
-        var turn = Maths.FromEuler(_axis * (_degreesPerSecond * Clock.Delta));
-        if (_space == Space.Self) Transform.LocalRotation *= turn;
-        else Transform.Rotation = turn * Transform.Rotation;
+        var rotation = Maths.FromEuler(_axis * (_degreesPerSecond * Clock.Delta));
+        if (_space == Space.Self) Transform.LocalRotation *= rotation;
+        else Transform.Rotation = rotation * Transform.Rotation;
     }
 }

@@ -2,7 +2,7 @@ using Kestry.States;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>A step of a payoff. It is over when it says so, and the next one begins with the next frame.</summary>
+/// <summary>A state of a payoff. It ends when <see cref="Complete"/> is called, and the next state begins in the following frame.</summary>
 public abstract class PayoffState(string name) : State(name)
 {
     private bool _isComplete;
@@ -13,7 +13,7 @@ public abstract class PayoffState(string name) : State(name)
     {
         base.Enter();
         _isComplete = false;
-        if (!Guard.Run(Begin, this)) Complete();             // the place must not stay dimmed
+        if (!Guard.Run(Begin, this)) Complete();             // an error must not leave the stage dimmed
     }
 
     protected abstract void Begin();
@@ -37,7 +37,7 @@ public sealed class ActivatingState(string name, bool goToDeactivatingState) : P
     protected override void Begin() => Complete();
 }
 
-/// <summary>The next gift comes. Without one there is nothing to wait for, here and in the states after it.</summary>
+/// <summary>Presents the next prize. Completes immediately if there is none, as do the states that follow.</summary>
 public sealed class PresentingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));
@@ -63,7 +63,7 @@ public sealed class PresentingPrizeState(string name, Queue<IPayoffPrize> prizes
     }
 }
 
-/// <summary>The child opens it.</summary>
+/// <summary>Waits until the player has opened the gift.</summary>
 public sealed class InteractingState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));
@@ -90,7 +90,7 @@ public sealed class InteractingState(string name, Queue<IPayoffPrize> prizes) : 
     }
 }
 
-/// <summary>What was in it goes where it belongs.</summary>
+/// <summary>Collects the prize: its items fly to where the player will find them.</summary>
 public sealed class CollectingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));

@@ -8,7 +8,7 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Hands over one gift after the other. Meanwhile the controls of the place are out of the way.</summary>
+/// <summary>Presents one gift after the other. The controls of the stage are hidden in the meantime.</summary>
 public sealed class ShimmerPayoff : IPayoff
 {
     private static readonly string[] s_controls = [ShimmerMeter.ElementID, "WorldMapPanel", CharacterSelector.ElementID];
@@ -58,7 +58,7 @@ public sealed class ShimmerPayoff : IPayoff
         _ => false
     };
 
-    /// <summary>Whatever it is at; the end comes with the next frame.</summary>
+    /// <summary>Ends the payoff early, whatever state it is in. <see cref="Ended"/> is raised in the next frame.</summary>
     public void Complete()
     {
         if (!_hasEnded && _stateMachine.State is not DeactivatingState) _stateMachine.SetState(nameof(DeactivatingState));
@@ -77,6 +77,6 @@ public sealed class ShimmerPayoff : IPayoff
         Stop();
     }
 
-    /// <summary>Without an end: the place has gone.</summary>
+    /// <summary>Stops the payoff without raising <see cref="Ended"/>, for example because the stage has been unloaded.</summary>
     public void Stop() => _stateMachine.SetAutoUpdateEnabled(false);
 }

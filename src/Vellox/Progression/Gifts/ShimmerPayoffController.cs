@@ -13,14 +13,17 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>All that a payoff brings along: the dimmed place, the gift with its rays, and where things fly to. It is used for one payoff.</summary>
+/// <summary>
+/// The root of the payoff template, which contains the dimmed background, the gift with its rays, and the icon that items fly into. Each instance is
+/// used for one payoff.
+/// </summary>
 public sealed class ShimmerPayoffController : Component
 {
     public const string GiftPayoffAdvertisementLocation = "GiftPayoff";
 
     private const string HubButtonLocation = "Adventure";
     /// <summary>Seconds.</summary>
-    private const float BarShrinking = 0.25f;
+    private const float BarShrinkDuration = 0.25f;
 
     [Authored] private TapToOpenInteraction? _payoffInteraction = null;
     [Authored] private Transform? _giftTransform = null;
@@ -30,18 +33,18 @@ public sealed class ShimmerPayoffController : Component
     private ShimmerPayoff? _currentPayoff;
     private bool _isAdLoaded, _hasEnded;
 
-    /// <summary>The place is as it was.</summary>
+    /// <summary>Raised when the payoff has ended and the stage is no longer dimmed.</summary>
     public event Action? Completed;
 
     private static IUIElement? Control(string id) => CoreServices.Get<IUIService>()?.Get(id);
 
-    // ---- It begins ----
+    // ---- Start ----
 
     public void ShowPayoff()
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         CharacterUtilities.StopActiveCharacterAndTouch();
-        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.PlayShrinkTween(BarShrinking, DisplayPayoff);
+        if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.PlayShrinkTween(BarShrinkDuration, DisplayPayoff);
         else DisplayPayoff();
         InterstitialsHelper.PreloadAd(OnAdPreloaded, GiftPayoffAdvertisementLocation);
     }
@@ -65,7 +68,7 @@ public sealed class ShimmerPayoffController : Component
         _currentPayoff.Activate();
     }
 
-    /// <summary>Everything belongs to the child before it is seen, whatever happens then.</summary>
+    /// <summary>Claims all earned rewards before they are shown. The player keeps them even if the payoff is interrupted.</summary>
     private List<IPayoffPrize?> CreatePrizes()
     {
         var prizes = new List<IPayoffPrize?>();
@@ -81,7 +84,7 @@ public sealed class ShimmerPayoffController : Component
     {
         if (CoreServices.Get<IRewardsService>() is not { } rewards) return [];
         List<List<IItem>> earned = [.. rewards.EarnedRewardsToItems.Values];
-        Guard.Run(rewards.ClaimEarnedRewards);              // if it fails, the child is shown the gift all the same, and not a dimmed picture
+        Guard.Run(rewards.ClaimEarnedRewards);              // if it fails, the player still sees the gift instead of only a dimmed stage
         return earned;
     }
 
@@ -108,15 +111,15 @@ public sealed class ShimmerPayoffController : Component
         EventTelemetry.AwardGift(item.ID, track, type, (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Name ?? "");
     }
 
-    // ---- It ends ----
+    // ---- End ----
 
-    /// <summary>Something else wants the screen.</summary>
+    /// <summary>Ends the payoff early because another view needs the screen.</summary>
     public void Complete()
     {
         if (_currentPayoff is { } running) running.Complete();
         else if (!_hasEnded)
         {
-            ClaimRewards();                                  // the bar still shrinks
+            ClaimRewards();                                  // the shimmer bar is still shrinking
             OnPayoffEnded(null);
         }
     }
@@ -124,7 +127,7 @@ public sealed class ShimmerPayoffController : Component
     private void OnPayoffEnded(IPayoff? payoff)
     {
         _hasEnded = true;
-        _payoffInteraction!.Object.SetActive(false);         // and with it all that was under way
+        _payoffInteraction!.Object.SetActive(false);         // also stops the tasks of the current prize
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;
@@ -134,7 +137,7 @@ public sealed class ShimmerPayoffController : Component
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Raise(Completed);                         // nothing of it may lie over the map
+        else Guard.Raise(Completed);                         // no part of the payoff may cover the map
     }
 
     protected override void OnDestroyed()

@@ -4,15 +4,15 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Shows one thing of a gift: paint and patterns on a wall, a cupcake as a picture, all else as it is.</summary>
+/// <summary>Shows one item of a gift: colours and patterns on a wall, a cupcake as an image, and everything else as a 3D model.</summary>
 public sealed class ShimmerPayoffRewardVisuals : Component
 {
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
-    /// <summary>How large the longest side of a thing becomes, and how much it is enlarged at most.</summary>
+    /// <summary>The length to which the longest side of a model is scaled, in UI units. Also the highest scale factor.</summary>
     private const float Size = 125;
-    /// <summary>By how much of it a thing is lowered that says where its middle is.</summary>
-    private const float CenterShare = -0.6f;
+    /// <summary>Factor between the height of a model's "Center" child and the vertical offset of the model.</summary>
+    private const float CenterOffsetFactor = -0.6f;
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;
     [Authored] private SceneObject? _propAmountBacking = null;
@@ -35,9 +35,9 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         foreach (var container in (SceneObject?[])[_textureRewardContainer, _moveRewardContainer, _cupcakeRewardContainer, _propRewardContainer]) container?.SetActive(false);
         switch (GetIconType())
         {
-            case ERewardIconType.Texture: ShowPicture(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
+            case ERewardIconType.Texture: ShowImage(_textureRewardContainer, _textureRewardImage, GetDefinition()?.Guid); break;
             case ERewardIconType.Move: ShowModel(_moveRewardContainer, GetDefinition()?.PreviewMeshGuid, isFitted: false); break;
-            case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes: ShowPicture(_cupcakeRewardContainer, _cupcakeRewardImage, cupcakes.GetNextCupcakeIconReference()?.AssetGUID); break;
+            case ERewardIconType.Cupcake when CoreServices.Get<ICupcakeService>() is { } cupcakes: ShowImage(_cupcakeRewardContainer, _cupcakeRewardImage, cupcakes.GetNextCupcakeIconReference()?.AssetGUID); break;
             case ERewardIconType.Decor or ERewardIconType.Furniture:
                 ManageQuantity(item!);
                 ShowModel(_propRewardContainer, (item as OrderedItem)?.PreviewMeshGuid, isFitted: true);
@@ -45,24 +45,27 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         }
     }
 
-    /// <summary>By the beginning of its id. Moves go by names of their own, and are known by where they belong; all else that has a figure is shown as that, or as the paint that it is.</summary>
+    /// <summary>
+    /// Derives the type from the prefix of the item ID. Moves have no common prefix and are recognised by their collection. Any other item counts as
+    /// decoration if it has a preview mesh, otherwise as a texture.
+    /// </summary>
     public ERewardIconType GetIconType()
     {
         if (_itemReference is not { ID: { } id }) return ERewardIconType.Unknown;
-        if (Begins("T_Pattern") || Begins("Colour")) return ERewardIconType.Texture;
-        if (Begins("Decor")) return ERewardIconType.Decor;
-        if (Begins("Furniture")) return ERewardIconType.Furniture;
-        if (Begins("Cupcake")) return ERewardIconType.Cupcake;
-        if (Begins("Move") || _itemReference is OrderedItem { CollectionID: "Move" }) return ERewardIconType.Move;
+        if (HasPrefix("T_Pattern") || HasPrefix("Colour")) return ERewardIconType.Texture;
+        if (HasPrefix("Decor")) return ERewardIconType.Decor;
+        if (HasPrefix("Furniture")) return ERewardIconType.Furniture;
+        if (HasPrefix("Cupcake")) return ERewardIconType.Cupcake;
+        if (HasPrefix("Move") || _itemReference is OrderedItem { CollectionID: "Move" }) return ERewardIconType.Move;
         if (_itemReference is OrderedItem { PreviewMeshGuid.Length: > 0 }) return ERewardIconType.Decor;
         return GetDefinition()?.Guid is null ? ERewardIconType.Unknown : ERewardIconType.Texture;
 
-        bool Begins(string with) => id.StartsWith(with, StringComparison.Ordinal);
+        bool HasPrefix(string prefix) => id.StartsWith(prefix, StringComparison.Ordinal);
     }
 
     private VelloxItemDefinition<OrderedItem>? GetDefinition() => CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
 
-    /// <summary>A badge tells of more than one.</summary>
+    /// <summary>Shows the quantity on a badge if there is more than one.</summary>
     public void ManageQuantity(IItem item)
     {
         if (_propAmountBacking != null) _propAmountBacking.SetActive(item.Quantity > 1);
@@ -71,13 +74,13 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         _propAmountText.Value = item.Quantity.ToString(System.Globalization.CultureInfo.CurrentCulture);
     }
 
-    private void ShowPicture(SceneObject? container, MeshRenderer? image, string? guid)
+    private void ShowImage(SceneObject? container, MeshRenderer? image, string? guid)
     {
         container?.SetActive(true);
         if (image != null && guid is { Length: > 0 }) _textureHandle = Content.Load<Texture>(new AssetReference(guid)).WhenLoaded(texture => image.Material!.MainTexture = texture);
     }
 
-    // ---- A thing as it is ----
+    // ---- Models ----
 
     private void ShowModel(SceneObject? container, string? guid, bool isFitted)
     {
@@ -96,13 +99,13 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         };
     }
 
-    /// <summary>It becomes as large as all others, and its middle lies where it is looked at.</summary>
+    /// <summary>Scales a model to the common size and centres it vertically.</summary>
     private static void Fit(Transform model)
     {
         var box = Measure(model);
         float length = Math.Max(box.Size.X, Math.Max(box.Size.Y, box.Size.Z)), scale = length > 0 ? Math.Min(Size / length, Size) : 1;
         model.LocalScale = new(scale);
-        model.LocalPosition = model.LocalPosition.WithY(scale * (model.FindBelow("Center") is { } center ? center.LocalPosition.Y * CenterShare : -box.Center.Y));
+        model.LocalPosition = model.LocalPosition.WithY(scale * (model.FindBelow("Center") is { } center ? center.LocalPosition.Y * CenterOffsetFactor : -box.Center.Y));
     }
 
     private static Box Measure(Transform model)

@@ -9,8 +9,8 @@ using Kestry.Vellox.WorldMap;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Shows what was earned as soon as the child can see it: not under a loading screen or the map, not in the middle of a quest, and not while another
-/// gift is being opened. What has to wait is shown after that.
+/// Shows earned gifts as soon as the player can see them: not behind a loading screen or the map, not during a mission, and not while another gift is
+/// being opened. Until then, they have to wait.
 /// </summary>
 public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
 {
@@ -29,27 +29,27 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
 
     public ShimmerPayoffService() => _showWhenPossible = ShowWhenPossible;
 
-    // ---- When ----
+    // ---- Waiting ----
 
     public void OnAdventureStageEntered()
     {
         _rewardsService = CoreServices.Get<IRewardsService>();
         if (_rewardsService is null) return;
         _rewardsService.RewardEarned += OnRewardEarned;
-        Await();
+        StartWaiting();
     }
 
-    private void OnRewardEarned(IReward reward) => Await();
+    private void OnRewardEarned(IReward reward) => StartWaiting();
 
     public void PausePayoffs(bool pauseActive)
     {
         _payoffPaused = pauseActive;
-        if (!pauseActive) Await();
+        if (!pauseActive) StartWaiting();
     }
 
     public bool ShouldShowPayoff() => !_payoffPaused && _rewardsService is { HasEarnedRewards: true };
 
-    private void Await()
+    private void StartWaiting()
     {
         UpdateRunner.UpdateCallback -= _showWhenPossible;
         if (ShouldShowPayoff()) UpdateRunner.UpdateCallback += _showWhenPossible;
@@ -63,7 +63,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
             ActivatePayoff(_payoff);
     }
 
-    // ---- One payoff ----
+    // ---- Payoff ----
 
     private void LoadPayoff()
     {
@@ -76,7 +76,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         _payoff = loading.Result?.Get<ShimmerPayoffController>();
         if (_payoff != null) return;
-        // The gifts stay earned: the next one that is earned, or the next place, tries again.
+        // The gifts stay earned. Loading is tried again when the next one is earned, or in the next stage.
         if (loading.Error is { } error) Log.Exception(error);
         UpdateRunner.UpdateCallback -= _showWhenPossible;
         UnloadPayoff();
@@ -87,7 +87,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         IsPayoffRunning = true;
         controller.Completed += OnPayoffCompleted;
-        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // until it comes back after the gift
+        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // it becomes interactable again when it is shown after the payoff
         controller.Object.SetActive(true);
         controller.ShowPayoff();
         Guard.Raise(PayoffStarted, this);
@@ -96,16 +96,16 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     private void OnPayoffCompleted()
     {
         UnloadPayoff();
-        Await();
+        StartWaiting();
     }
 
-    /// <remarks>One that has only been made ready waits on: it would be over before anybody has seen it, and the next gift would never come.</remarks>
+    /// <remarks>Does nothing if the payoff is loaded but has not started: it would end unseen, and the next gift would never be shown.</remarks>
     public void CompletePayoff()
     {
         if (IsPayoffRunning && _payoff != null) _payoff.Complete();
     }
 
-    /// <summary>Each that has started ends for those who wait for that.</summary>
+    /// <summary>Raises <see cref="PayoffCompleted"/> for each payoff that has started, even if it was interrupted.</summary>
     private void UnloadPayoff()
     {
         bool wasRunning = IsPayoffRunning;

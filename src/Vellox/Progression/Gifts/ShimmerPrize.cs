@@ -7,15 +7,15 @@ using Kestry.Vellox.Trays;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// One gift: it leaps out of the bar and swells, is opened, shows what it holds, and all that flies to where it can be found from now on.
+/// One gift. It jumps out of the shimmer bar and grows, is opened by the player, and shows its items, which then fly to where the player will find them.
 /// </summary>
 public sealed class ShimmerPrize : IPayoffPrize
 {
     public const string CupcakeName = "Cupcake";
 
-    // Seconds, and units of the interface.
-    private const float PauseBeforeGrowing = 0.3f, PauseBeforeRevealing = 0.3f, Swelling = 0.5f, TimeToLook = 2.5f, PauseBeforeFlying = 0.2f, Flight = 0.5f;
-    private const float CircleRadius = 165, Nearer = -110, SizeBesideOthers = 0.9f;
+    // Times in seconds, lengths in UI units.
+    private const float PauseBeforeGrowing = 0.3f, PauseBeforeRevealing = 0.3f, RevealDuration = 0.5f, DisplayDuration = 2.5f, PauseBeforeFlying = 0.2f, FlightDuration = 0.5f;
+    private const float CircleRadius = 165, DepthOffset = -110, ScaleInGroup = 0.9f;
 
     private static readonly AssetReference s_revealTemplate = new("1182ae93cc12d4de6911157c971dc40a");
 
@@ -39,20 +39,23 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
 
-    /// <summary>What its things are for: the room, unless the document "ItemPayoffTrayIcons" names something else. A gift is for one of them.</summary>
+    /// <summary>
+    /// The feature that the items of this gift belong to: the room, unless the configuration "ItemPayoffTrayIcons" names another one. All items of a
+    /// gift belong to the same feature.
+    /// </summary>
     private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 
-    // ---- It comes ----
+    // ---- Presentation ----
 
     public void Present()
     {
         if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Raise(Presented, this);
-        else _tapToOpenInteraction.StartTask(ComeOutOfTheBar(_tapToOpenInteraction, _giftIcon));
+        else _tapToOpenInteraction.StartTask(PresentGift(_tapToOpenInteraction, _giftIcon));
     }
 
-    private IEnumerator ComeOutOfTheBar(TapToOpenInteraction interaction, Transform gift)
+    private IEnumerator PresentGift(TapToOpenInteraction interaction, Transform gift)
     {
-        gift.LocalScale = Vector3.One;                       // the one before may have flown away
+        gift.LocalScale = Vector3.One;                       // the previous gift has shrunk while flying away
         gift.Object.SetActive(true);
         yield return Wait.Seconds(interaction.PlayGiftRevealAnimation() + PauseBeforeGrowing);
         float growing = interaction.PlayGiftGrowingAnimation();
@@ -62,15 +65,15 @@ public sealed class ShimmerPrize : IPayoffPrize
         interaction.ShowGodRays();
     }
 
-    // ---- It was opened ----
+    // ---- Opening ----
 
     public void Collect()
     {
         if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Raise(Collected, this);
-        else _tapToOpenInteraction.StartTask(HandOver(_tapToOpenInteraction, _giftIcon));
+        else _tapToOpenInteraction.StartTask(CollectGift(_tapToOpenInteraction, _giftIcon));
     }
 
-    private IEnumerator HandOver(TapToOpenInteraction interaction, Transform gift)
+    private IEnumerator CollectGift(TapToOpenInteraction interaction, Transform gift)
     {
         var shown = gift;
         if (Rewards.Count > 0)
@@ -83,11 +86,11 @@ public sealed class ShimmerPrize : IPayoffPrize
             {
                 gift.Object.SetActive(false);
                 shown = Reveal(found, gift);
-                shown.ScaleTo(1, Swelling);
+                shown.ScaleTo(1, RevealDuration);
                 if (!CheckRewardIsCupcake()) interaction.PlayCollectedVoiceover(Track);
-                yield return Wait.Seconds(TimeToLook);
+                yield return Wait.Seconds(DisplayDuration);
             }
-            else if (template.Error is { } error) Log.Exception(error);        // the gift flies away as it is
+            else if (template.Error is { } error) Log.Exception(error);        // the closed gift flies away instead
             template.Release();
         }
         yield return CheckRewardIsCupcake() ? ShrinkAway(interaction, shown) : FlyToTrack(interaction, shown);
@@ -104,25 +107,25 @@ public sealed class ShimmerPrize : IPayoffPrize
         Guard.Raise(Collected, this);
     }
 
-    /// <summary>All that was in it, on a ring: two of them side by side.</summary>
+    /// <summary>Shows all items in a circle around the position of the gift. Two items are side by side.</summary>
     private Transform Reveal(SceneObject template, Transform gift)
     {
         var group = Objects.New("giftRevealParent", gift.Parent).Transform;
         group.Position = gift.Position;
         for (int i = 0; i < Rewards.Count; i++)
         {
-            var made = Objects.Copy(template, group);
-            made.SetActive(true);
-            made.Get<ShimmerPayoffRewardVisuals>()?.SetVisuals(Rewards[i]);
+            var reward = Objects.Copy(template, group);
+            reward.SetActive(true);
+            reward.Get<ShimmerPayoffRewardVisuals>()?.SetVisuals(Rewards[i]);
             var (sin, cos) = MathF.SinCos(MathF.Tau * (i + 0.5f) / Rewards.Count + MathF.PI);
-            made.Transform.Position += Rewards.Count > 1 ? new Vector3(sin * CircleRadius, cos * CircleRadius, Nearer) : new Vector3(0, 0, Nearer);
-            if (Rewards.Count > 1) made.Transform.LocalScale *= SizeBesideOthers;
+            reward.Transform.Position += Rewards.Count > 1 ? new Vector3(sin * CircleRadius, cos * CircleRadius, DepthOffset) : new Vector3(0, 0, DepthOffset);
+            if (Rewards.Count > 1) reward.Transform.LocalScale *= ScaleInGroup;
         }
         group.LocalScale = Vector3.Zero;
         return group;
     }
 
-    // ---- It goes ----
+    // ---- Exit ----
 
     private IEnumerator FlyToTrack(TapToOpenInteraction interaction, Transform shown)
     {
@@ -139,19 +142,19 @@ public sealed class ShimmerPrize : IPayoffPrize
         if (_godrays != null) Fly(_godrays.Transform);
         yield return Fly(shown);
 
-        Tween Fly(Transform moved)
+        Tween Fly(Transform flying)
         {
-            moved.ScaleTo(Vector3.UnitZ, Flight).Ease(Ease.InQuart);
-            return moved.MoveTo(target, Flight).Ease(Ease.InBack);
+            flying.ScaleTo(Vector3.UnitZ, FlightDuration).Ease(Ease.InQuart);
+            return flying.MoveTo(target, FlightDuration).Ease(Ease.InBack);
         }
     }
 
-    /// <summary>A cupcake has no track: it waits outside.</summary>
+    /// <summary>Lets a reward shrink where it is. Cupcakes have no track to fly to: they appear in the stage.</summary>
     private static IEnumerator ShrinkAway(TapToOpenInteraction interaction, Transform shown)
     {
         interaction.HideGodRays();
         interaction.PlayGiftCollectedSFX();
         yield return Wait.Seconds(PauseBeforeFlying);
-        yield return shown.ScaleTo(Vector3.UnitZ, Flight).Ease(Ease.InQuart);
+        yield return shown.ScaleTo(Vector3.UnitZ, FlightDuration).Ease(Ease.InQuart);
     }
 }

@@ -2,15 +2,18 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Three taps open the gift, wherever they land. One that nobody opens shakes now and then, and opens by itself.</summary>
+/// <summary>
+/// Opens the gift after three taps anywhere on the screen. A gift that is not tapped shakes from time to time, and opens by itself after a few seconds.
+/// </summary>
 public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouchable
 {
+    /// <summary>Seconds.</summary>
     private const float MaxWaitTime = 7, ShakeInterval = 2;
     private const int TouchesRequired = 3;
 
     [Authored] private GiftAnimationComponent? _giftAnimationComponent = null;
 
-    private bool _isTappedEarly;                            // it counts as soon as the gift is there
+    private bool _isTappedEarly;                            // counts as soon as the gift can be opened
     private int _touchCount;
     private float _elapsedTime, _elapsedTimeSinceShake;
     private TouchableComponent? _touchComponent;
@@ -43,7 +46,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
         }
     }
 
-    /// <summary>Nothing behind the gift is touched, whether it can be opened yet or not.</summary>
+    /// <summary>Accepts every touch, even before the gift can be opened, so that none reaches the objects behind it.</summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEnabled) Tap();
@@ -68,7 +71,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
         (_touchCount, _elapsedTime, _elapsedTimeSinceShake) = (0, 0, 0);
     }
 
-    // ---- What the gift does besides ----
+    // ---- Animations and sounds ----
 
     public float PlayGiftRevealAnimation() => Gift.PlayRevealAnimation();
     public float PlayGiftGrowingAnimation() => Gift.PlayGrowAnimation();

@@ -5,41 +5,44 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Rewards;
 
-/// <summary>A gift for shimmer.</summary>
+/// <summary>A gift that is earned by filling the shimmer bar.</summary>
 [Known]
 public sealed class ShimmerReward(string id) : Reward
 {
-    private const string Table = "Shimmer", IdBeginning = "ShimmerReward";
-    /// <summary>At least: what was earned once stays so, also under a document with fewer.</summary>
+    private const string Table = "Shimmer", IdPrefix = "ShimmerReward";
+    /// <summary>Minimum number of gift rewards. Earned ones have to stay known, even if a newer configuration lists fewer.</summary>
     private const int Count = 57;
 
-    private static string IdOf(int number) => $"{IdBeginning}{number}";
+    private static string IdOf(int number) => $"{IdPrefix}{number}";
 
     public override string ID { get; } = id;
     public override bool IsClaimable => true;
     public override void Claim() => OnClaimed();
 
-    /// <summary>A gift each time that the bar is full, and cupcakes for ever when the last gift is open.</summary>
+    /// <summary>Creates the service that gives the player a gift for each full shimmer bar, and cupcakes once there are no gifts left.</summary>
     public static RewardsService CreateService()
     {
         var gifts = new GiftsProvider();
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
-        configuration.Updated += _ => AddMissing(configuration.GetTable(Table), gifts);
+        configuration.Updated += _ => AddMissingGifts(configuration.GetTable(Table), gifts);
         configuration.Load();
         var rewards = new RewardsService(configuration, gifts);
-        var named = (configuration.GetTable(Table) ?? []).Select(static entry => entry!.RewardID!).Where(static id => id.StartsWith(IdBeginning, StringComparison.Ordinal));
-        foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(named)) rewards.AddReward(new ShimmerReward(id));
+        var configuredIds = (configuration.GetTable(Table) ?? []).Select(static entry => entry!.RewardID!).Where(static id => id.StartsWith(IdPrefix, StringComparison.Ordinal));
+        foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(configuredIds)) rewards.AddReward(new ShimmerReward(id));
         rewards.AddReward(new CupcakeReward());
         rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
         rewards.CompleteInterrupted(GiftsProvider.IsOwned);
-        // The first one written takes a tenth of a second: not the one in which a child fills the bar.
+        // Serializing the first item takes 100 ms. This is done in advance on another thread, so that the game does not stutter when the player fills the bar.
         FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
         return rewards;
     }
 
-    /// <summary>Cupcakes wait until nothing else is left, however few gifts the table counts: an update may bring more, also to whoever has opened all.</summary>
-    private static void AddMissing(RewardTable? table, GiftsProvider gifts)
+    /// <summary>
+    /// Adds gifts to the table, in front of the cupcake, until there are enough for all items that can still be earned. An update may add items without
+    /// extending the table, and players who have opened all gifts should get them, too.
+    /// </summary>
+    private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {
         if (table is null || table.Find(static entry => entry!.RewardID == CupcakeReward.Id) is not { } cupcake) return;
         int missing = gifts.CountGiftsLeft() - table.TakeWhile(entry => entry != cupcake).Count(static entry => !new ShimmerReward(entry!.RewardID!).IsClaimed);
@@ -53,7 +56,7 @@ public sealed class ShimmerReward(string id) : Reward
     }
 }
 
-/// <summary>There is always another cupcake.</summary>
+/// <summary>A cupcake, which can be earned any number of times.</summary>
 [Known]
 public sealed class CupcakeReward : Reward
 {

@@ -7,17 +7,20 @@ using Kestry.Vellox.Rewards.Items;
 namespace Kestry.Vellox.Rewards;
 
 /// <summary>
-/// What lies in each gift: packs take turns, and each gives its things in their order. What is free is given at the start. Without anything left
-/// there are cupcakes.
+/// Chooses the contents of gifts. Item packs take turns, and each one gives away its items in unlock order. Free items are added to the inventory at the
+/// start. When no items are left, gifts contain a cupcake.
 /// </summary>
 public sealed class GiftsProvider : IRewardsProvider
 {
-    /// <summary>What a gift can come from.</summary>
+    /// <summary>The item packs that gifts are filled from.</summary>
     public enum RewardPack { CLLRDecor = 0, FlightShow = 1, LanternMaker = 2, ManeStylist = 3 }
 
-    private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftEnding = "Rewards";
+    private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
-    /// <summary>Packs that came later take their turn after these, and fill whatever their things belong to.</summary>
+    /// <summary>
+    /// IDs of the packs, in the order in which they take turns. Gift packs that exist only in the inventory configuration are appended. They fill the
+    /// collections that their items belong to.
+    /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {
@@ -27,14 +30,14 @@ public sealed class GiftsProvider : IRewardsProvider
         ["CLLRFurnitureTray"] = ["Furniture"],
         ["FlightShowRewards"] = ["Move"],
         ["CharacterTray"] = ["Character"],
-        ["LanternMakerRewards"] = [],                       // nobody has built what these two are for
+        ["LanternMakerRewards"] = [],                       // the features that these two packs are for do not exist yet
         ["ManeStylistRewards"] = []
     };
     private int _lastPackIndexUsed;
 
     public GiftsProvider()
     {
-        foreach (var pack in Inventory.Packs.Where(pack => pack.ID!.EndsWith(GiftEnding, StringComparison.Ordinal) && !_packToItemCollections.ContainsKey(pack.ID)))
+        foreach (var pack in Inventory.Packs.Where(pack => pack.ID!.EndsWith(GiftPackSuffix, StringComparison.Ordinal) && !_packToItemCollections.ContainsKey(pack.ID)))
         {
             _packToItemCollections.Add(pack.ID!, [.. ItemsOf(pack, []).Select(static item => DefinitionOf(item.Id)?.CollectionID).OfType<string>().Distinct()]);
             _rewardPacks.Add(pack.ID!);
@@ -43,9 +46,9 @@ public sealed class GiftsProvider : IRewardsProvider
         GiveFreeItems();
     }
 
-    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>() ?? throw new InvalidOperationException("there is no inventory for gifts");
+    private static IInventoryService Inventory => CoreServices.Get<IInventoryService>() ?? throw new InvalidOperationException("GiftsProvider needs an IInventoryService, and none is registered.");
 
-    // ---- What is there from the start ----
+    // ---- Free items ----
 
     private void GiveFreeItems()
     {
@@ -56,19 +59,19 @@ public sealed class GiftsProvider : IRewardsProvider
             {
                 if (DefinitionOf(id) is not { } definition) continue;
                 if (!collections.Exists(collection => collection.ID == definition.CollectionID))
-                    Log.WarnOnce($"nobody will ever get \"{id}\": it belongs to \"{definition.CollectionID}\", which the pack \"{packId}\" does not fill");
+                    Log.WarnOnce($"Item \"{id}\" can't be earned: it belongs to the collection \"{definition.CollectionID}\", which the pack \"{packId}\" does not fill");
                 if (definition.UnlockOrder != 0) continue;
-                if (collections.Find(collection => collection.ID == definition.CollectionID && collection.Get(id) is null) is not { } home) continue;
+                if (collections.Find(collection => collection.ID == definition.CollectionID && collection.Get(id) is null) is not { } target) continue;
                 var item = definition.Create()!;
                 item.Quantity = count;
-                home.Add(item);
-                changed.Add(home);
+                target.Add(item);
+                changed.Add(target);
             }
             foreach (var collection in changed) ItemCollection.Save(collection);
         }
     }
 
-    // ---- What is in a gift ----
+    // ---- Contents of a gift ----
 
     public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs)
     {
@@ -77,7 +80,7 @@ public sealed class GiftsProvider : IRewardsProvider
         return [.. items.TakeWhile(item => item.UnlockOrder == items[0].UnlockOrder)];
     }
 
-    /// <summary>After the one that gave the last gift.</summary>
+    /// <summary>Returns the next pack that still has unearned items, beginning after the one that filled the last gift. Null if there is none.</summary>
     private string? FindNextPack(IReadOnlySet<string> excluded)
     {
         int count = _rewardPacks.Count, first = ((_lastPackIndexUsed + 1) % count + count) % count;
@@ -92,7 +95,7 @@ public sealed class GiftsProvider : IRewardsProvider
         return null;
     }
 
-    /// <summary>How many it takes to bring all that is still to be earned.</summary>
+    /// <summary>Returns the number of gifts that are needed for all items that can still be earned.</summary>
     public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
 
     private static string IdOf(RewardPack pack) => pack switch
@@ -111,7 +114,7 @@ public sealed class GiftsProvider : IRewardsProvider
             && Array.Exists(collections, collection => collection.ID == definition.CollectionID) && !Array.Exists(collections, collection => collection.Get(item.Id) is not null));
     }
 
-    /// <summary>With those of the packs inside it; each pack is opened once.</summary>
+    /// <summary>Returns the items of a pack, including those of nested packs. Each pack is visited only once, in case they contain each other.</summary>
     private static IEnumerable<(string Id, int Count)> ItemsOf(IItemPack pack, HashSet<IItemPack> opened)
     {
         if (!opened.Add(pack)) yield break;
@@ -121,24 +124,24 @@ public sealed class GiftsProvider : IRewardsProvider
                 foreach (var item in ItemsOf(inner, opened)) yield return item;
     }
 
-    // ---- What becomes of it ----
+    // ---- Claiming ----
 
     public void ClaimItems(List<IItem> items)
     {
         var changed = new List<ItemCollection>();
         foreach (var item in items)
         {
-            if (item is not OrderedItem { CollectionID: { Length: > 0 } home and not CupcakeId }) continue;
+            if (item is not OrderedItem { CollectionID: { Length: > 0 } collectionId and not CupcakeId }) continue;
             item.IsNew = true;
-            var collection = Inventory.GetCollection(home);
+            var collection = Inventory.GetCollection(collectionId);
             collection.Add(item);
             if (!changed.Contains(collection)) changed.Add(collection);
         }
         changed.ForEach(ItemCollection.Save);
     }
 
-    /// <summary>Whether it lies where it would be put.</summary>
-    public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } home and not CupcakeId } && Inventory.GetCollection(home).Get(id) is not null;
+    /// <summary>True if the collection that the item belongs to already contains it.</summary>
+    public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } collectionId and not CupcakeId } && Inventory.GetCollection(collectionId).Get(id) is not null;
 
     public void Reset()
     {
@@ -152,7 +155,7 @@ public sealed class GiftsProvider : IRewardsProvider
         }
     }
 
-    /// <summary>Those that the documents know.</summary>
+    /// <summary>Returns the packs that exist in the inventory configuration, with the collections that they fill.</summary>
     private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
         _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
 

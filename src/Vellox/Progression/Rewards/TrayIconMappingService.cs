@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Trays;
 
 public interface ITrayIconMappingService
 {
-    /// <summary>Into which icon an item flies out of its gift, such as "CLLR"; empty for none.</summary>
+    /// <summary>Returns the type of the icon that an item flies into when its gift has been opened, such as "CLLR". Empty if none is configured.</summary>
     string GetTrayIconForItem(string itemId);
 }
 

@@ -1,10 +1,10 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Holds what lies along the ways of a place, and takes it into the ground while it would disturb.</summary>
+/// <summary>Parent of all shimmers along the paths of a stage. Sinks them into the ground while they would be in the way.</summary>
 public sealed class GroundShimmerManager : Component
 {
     private const float RiseDuration = 1, SinkDuration = 1;
-    private const float OutOfSight = -1000;                 // under a bridge there is no ground that would hide it
+    private const float HiddenHeight = -1000;                 // metres; under a bridge there is no ground that would hide the shimmers
     private const Ease RiseEase = Ease.OutQuad, SinkEase = Ease.OutQuad;
 
     [Authored] private Vector3 _offsetPosition = new(0, -3, 0);
@@ -21,6 +21,6 @@ public sealed class GroundShimmerManager : Component
         if (Transform.Position.Y < sunk.Y) Transform.Position = sunk;
         _activeTween = visible
             ? Transform.MoveTo(_neutralPosition, RiseDuration).Ease(RiseEase)
-            : Transform.MoveTo(sunk, SinkDuration).Ease(SinkEase).OnComplete(() => Transform.Position = sunk with { Y = OutOfSight });
+            : Transform.MoveTo(sunk, SinkDuration).Ease(SinkEase).OnComplete(() => Transform.Position = sunk with { Y = HiddenHeight });
     }
 }

@@ -4,18 +4,21 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Shimmer that was earned and has yet to reach the bar. Whatever comes in between, a program that ends or a child who leaves, it is paid in the place
-/// that comes next.
+/// Shimmer that the player has earned, but that has not reached the bar yet. If the player leaves the stage or quits the game before it does, it is
+/// granted in the next stage.
 /// </summary>
 public static class PendingShimmer
 {
-    private const string Key = "PosterActivityOwedShimmers";           // posters were the first to promise some
-    /// <summary>Nobody is owed more between two places, but a stored number may be any: a hundred thousand would hold up the next place for ever.</summary>
-    private const int Most = 200;
+    private const string Key = "PosterActivityOwedShimmers";           // posters were the first activity to use it
+    /// <summary>
+    /// Far more than a player can have pending when a stage is left. A damaged save file could contain any number, and granting 100,000 shimmers would
+    /// freeze the game while the next stage loads.
+    /// </summary>
+    private const int MaxCount = 200;
 
     private static int Count
     {
-        get => SaveManager.IsInstanceNull ? 0 : Math.Clamp(SaveManager.Instance.Load(Key, 0), 0, Most);
+        get => SaveManager.IsInstanceNull ? 0 : Math.Clamp(SaveManager.Instance.Load(Key, 0), 0, MaxCount);
         set
         {
             if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(Key, value);
@@ -24,19 +27,19 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>Somebody else promises them from now on, or has paid them.</summary>
+    /// <summary>Removes pending shimmers, after they have been granted or after other code has called <see cref="Add"/> for the same ones.</summary>
     public static void Remove(int count) => Count -= count;
 
-    /// <summary>One of them pays itself when it arrives.</summary>
-    public static void RemoveWhenCollected(IToken token) => token.CollectionEnded += OnPaid;
+    /// <summary>Removes one pending shimmer when the token has been collected, because the token adds its point to the bar itself.</summary>
+    public static void RemoveWhenCollected(IToken token) => token.CollectionEnded += OnCollected;
 
-    private static void OnPaid(IToken token)
+    private static void OnCollected(IToken token)
     {
-        token.CollectionEnded -= OnPaid;
+        token.CollectionEnded -= OnCollected;
         Remove(1);
     }
 
-    /// <summary>They reach the bar at once.</summary>
+    /// <summary>Adds the shimmers to the bar immediately, without an animation.</summary>
     public static void Grant(int count)
     {
         Remove(count);

@@ -7,12 +7,12 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Lies there until the child's friend runs into it, flies into the bar, and is a point towards the next gift.</summary>
+/// <summary>Stays on the ground until the player character touches it, then flies into the bar and counts as one point towards the next gift.</summary>
 public sealed class Shimmer : TokenBehaviour
 {
     public const string CounterID = "Shimmer";
 
-    /// <summary>Seconds in which it can be seen before it can be taken.</summary>
+    /// <summary>Seconds for which a new shimmer is visible before it can be collected.</summary>
     private const double CanCollectShimmerDelayTime = 0.2;
 
     private static readonly TaggedGameObjectLocator s_locator = new();
@@ -35,24 +35,24 @@ public sealed class Shimmer : TokenBehaviour
         IsCollecting = false;
     }
 
-    // ---- It is taken ----
+    // ---- Collecting ----
 
-    protected override void OnTriggerEntered(Collider other) => Touch(other.Object);
-    /// <summary>Who stood there already when it came meets it no second time.</summary>
-    protected override void OnTriggerStayed(Collider other) => Touch(other.Object);
+    protected override void OnTriggerEntered(Collider other) => CollectIfTouched(other.Object);
+    /// <summary>Also handles a character that was there before the shimmer, and entered the trigger before it could be collected.</summary>
+    protected override void OnTriggerStayed(Collider other) => CollectIfTouched(other.Object);
 
-    private void Touch(SceneObject other)
+    private void CollectIfTouched(SceneObject other)
     {
         if (!IsCollecting && Clock.Time - _shimmerSpawnTime >= CanCollectShimmerDelayTime && s_locator.GetNearest(_looterTag, Transform.Position) == other) Collect(false);
     }
 
-    /// <summary>There is no time left for the rest of its flight.</summary>
+    /// <summary>Ends the flight into the bar early, because the player is leaving the stage.</summary>
     public void Arrive()
     {
         if (IsCollecting && _flight != null) _flight.Finish();
     }
 
-    // ---- It counts ----
+    // ---- Points ----
 
     protected override void OnCollectionEnded()
     {
@@ -61,7 +61,10 @@ public sealed class Shimmer : TokenBehaviour
         base.OnCollectionEnded();
     }
 
-    /// <summary>The map must not be covered by a gift: a point that would bring one while it is open waits for the next place.</summary>
+    /// <summary>
+    /// Adds one point to the counter. While the map is open, a point that would earn a gift is saved for the next stage, because a gift must not cover the
+    /// map.
+    /// </summary>
     internal static void Earn()
     {
         if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;

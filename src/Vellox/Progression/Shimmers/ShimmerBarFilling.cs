@@ -1,14 +1,14 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Says how full the bar looks for a part from 0 to 1.</summary>
+/// <summary>Maps a range of the actual fill ratio to a range of the displayed one.</summary>
 public readonly record struct VisualRatioTier(float InMin, float InMax, float OutMin, float OutMax);
 
-/// <summary>Fills the bar. One that has begun is never nearly empty, and one that is not complete never looks full.</summary>
+/// <summary>Fills the shimmer bar. With few points it already looks a little filled, and it never looks full before it is complete.</summary>
 public sealed class ShimmerBarFilling : Component
 {
     private const string FillRatio = "_FillRatio", PulseRatio = "_PulseRatio";
     /// <summary>Seconds.</summary>
-    private const float GrowDelay = 0.3f;
+    private const float GrowDuration = 0.3f;
     private const float PulseWhiteIntensity = 0.8f, DefaultWhiteBlend = 0.25f;
     private const int MaxSparkleAmount = 40;
 
@@ -22,7 +22,7 @@ public sealed class ShimmerBarFilling : Component
     private Vector3 _sparkleZone;
     private float _visualShimmerRatio;
 
-    /// <summary>As it is seen.</summary>
+    /// <summary>The displayed fill ratio, from 0 to 1.</summary>
     public float VisualShimmerRatio
     {
         get => _visualShimmerRatio;
@@ -35,23 +35,26 @@ public sealed class ShimmerBarFilling : Component
 
     protected override void OnWake()
     {
-        _fillMaterial = GiveOwnMaterial(_filling!);
-        _underGlowMaterial = GiveOwnMaterial(_glow!);
+        _fillMaterial = AssignOwnMaterial(_filling!);
+        _underGlowMaterial = AssignOwnMaterial(_glow!);
         if (_sparkles != null) _sparkleZone = _sparkles.ShapeScale;
     }
 
-    /// <summary>With the picture in it, so that the canvas need not be built anew for each step.</summary>
-    private static Material GiveOwnMaterial(Graphic graphic)
+    /// <summary>
+    /// Gives the graphic its own copy of the material, with the texture in it. The canvas can draw with this copy directly; otherwise it would have to make
+    /// another one in each frame of the animation.
+    /// </summary>
+    private static Material AssignOwnMaterial(Graphic graphic)
     {
-        var own = Objects.Copy(graphic.Material!);
-        own.MainTexture = graphic.Texture;
-        return graphic.Material = own;
+        var copy = Objects.Copy(graphic.Material!);
+        copy.MainTexture = graphic.Texture;
+        return graphic.Material = copy;
     }
 
     protected override void OnEnabled() => RefreshMeter(_visualShimmerRatio);
     protected override void OnDisabled() => _growthTween?.Kill();
 
-    // ---- How full ----
+    // ---- Fill ratio ----
 
     public void SetShimmerRatio(float ratio)
     {
@@ -65,24 +68,24 @@ public sealed class ShimmerBarFilling : Component
     public static float ConvertRatioForTier(float ratio, VisualRatioTier tier) =>
         Maths.Lerp(tier.OutMin, tier.OutMax, Maths.InverseLerp(tier.InMin, tier.InMax, ratio));
 
-    // ---- How it looks ----
+    // ---- Appearance ----
 
-    /// <summary>It swells to that part, and glows up on its way.</summary>
+    /// <summary>Animates the bar to the given ratio. The bar lights up during the animation.</summary>
     public void RefreshMeter(float ratio)
     {
         if (ratio is not (>= 0 and <= 1)) throw new ArgumentOutOfRangeException(nameof(ratio), "The ratio must be inclusively between 0 and 1.");
-        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;     // not awake yet; it does so then
+        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;     // OnWake has not run yet; OnEnabled will refresh the bar after it
         _growthTween?.Kill();
         SetSparkleZone(ratio);
         float from = fill.Get<float>(FillRatio);
-        _growthTween = Tweens.Value(0, 1, GrowDelay, passed =>
+        _growthTween = Tweens.Value(0, 1, GrowDuration, progress =>
         {
-            float shown = Maths.Lerp(from, ratio, Ease.OutQuad.At(passed));
+            float shown = Maths.Lerp(from, ratio, Ease.OutQuad.At(progress));
             fill.Set(FillRatio, shown);
             glow.Set(FillRatio, shown);
             float pulse = fill.Get<float>(PulseRatio);
-            if (passed < 0.5f) fill.Set(PulseRatio, Maths.Lerp(pulse, PulseWhiteIntensity, 2 * passed));
-            else fill.Set(PulseRatio, shown >= 1 ? PulseWhiteIntensity : Maths.Lerp(PulseWhiteIntensity, DefaultWhiteBlend, 2 * (passed - 0.5f)));
+            if (progress < 0.5f) fill.Set(PulseRatio, Maths.Lerp(pulse, PulseWhiteIntensity, 2 * progress));
+            else fill.Set(PulseRatio, shown >= 1 ? PulseWhiteIntensity : Maths.Lerp(PulseWhiteIntensity, DefaultWhiteBlend, 2 * (progress - 0.5f)));
         }).Ease(Ease.Linear).Target(this);
     }
 
@@ -95,7 +98,7 @@ public sealed class ShimmerBarFilling : Component
         _underGlowMaterial?.Set(FillRatio, 1);
     }
 
-    /// <summary>It sparkles only where it is filled.</summary>
+    /// <summary>Limits the sparkles to the filled part of the bar.</summary>
     private void SetSparkleZone(float ratio)
     {
         if (_sparkles == null) return;

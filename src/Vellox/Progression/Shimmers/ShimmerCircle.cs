@@ -5,8 +5,8 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Drops a ring of shimmer wherever somebody wants one: find it by its tag, say how many, where and how wide, and spawn. Each ring keeps what it
-/// was told, so that the next one can be asked for at once.
+/// Spawns a ring of shimmers. Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Each ring copies these
+/// values, so they can be changed for the next one immediately.
 /// </summary>
 public sealed class ShimmerCircle : TokenFormationBehaviour
 {
@@ -19,7 +19,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
 
     private readonly NavMeshPositionProvider _positionProvider = new(new(0, 0.2f, 0));
 
-    /// <summary>Nobody has to fetch it.</summary>
+    /// <summary>If true, the shimmers fly into the bar by themselves after a while.</summary>
     public bool IsAutoCollectEnabled { get; set; }
     /// <summary>Metres.</summary>
     public float Radius { get; set; }
@@ -36,18 +36,18 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
         Transform.Position = ring.Position;
         foreach (var particles in _particleSystems)
             if (particles != null) particles.Play();
-        var from = Reachable(ring.Position);
+        var from = GetReachablePosition(ring.Position);
         for (int i = 0; i < tokens.Count; i++)
         {
             if (tokens[i] is not Shimmer shimmer || shimmer == null) continue;
-            var to = Reachable(GetCirclePointXZ(ring.Position, ring.Radius, 360f * i / tokens.Count));
+            var to = GetReachablePosition(GetCirclePointXZ(ring.Position, ring.Radius, 360f * i / tokens.Count));
             shimmer.Spawn(from, to, Dice.Range(_minSpawnDelay, _maxSpawnDelay));
             if (ring.IsAutoCollectEnabled) PendingShimmer.RemoveWhenCollected(shimmer);
             if (shimmer.Get<TokenAutoCollector>() is { } collector) collector.Enabled = ring.IsAutoCollectEnabled;
         }
     }
 
-    private Vector3 Reachable(Vector3 position)
+    private Vector3 GetReachablePosition(Vector3 position)
     {
         _positionProvider.Process(ref position, null);
         return position;

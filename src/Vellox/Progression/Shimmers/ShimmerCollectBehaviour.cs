@@ -4,15 +4,15 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Where shimmer flies to, in the interface's world.</summary>
+/// <summary>A target that collected shimmers fly to. Its position is in the world space of the UI.</summary>
 public interface IShimmerTarget
 {
     Vector3 ShimmerTargetPosition { get; }
 }
 
 /// <summary>
-/// Carries a shimmer from its place in the world into the bar. It flies over the place, before a camera of its own: the interface's world is
-/// hundreds of units high, and a shimmer would be a speck in it.
+/// Moves a collected shimmer from its position in the stage into the bar. It is drawn in front of the stage by a camera of its own: the UI's world space
+/// is hundreds of units high, and a shimmer would be a speck in it.
 /// </summary>
 public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 {
@@ -22,9 +22,9 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     [Authored] private Curve _moveToBarSpeedCurve = Curve.Linear();
     [Authored] private Tag _tokenBarTag = ShimmerTags.ShimmerUI;
     [Authored] private Tag _tokenCameraTag = Tag.None;
-    /// <summary>What is seen of it.</summary>
+    /// <summary>The visible parts of the shimmer. They are on the UI layer during the flight.</summary>
     [Authored] private List<SceneObject?> _visuals = [];
-    /// <summary>First it takes a swing, in units of the interface.</summary>
+    /// <summary>Seconds. Before the flight, the shimmer moves by <see cref="_windUpOffset"/>, which is in UI units.</summary>
     [Authored] private float _windUpDuration = 0.5f;
     [Authored] private Vector3 _windUpOffset = new(0, -25, 0);
 
@@ -55,12 +55,12 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         }
         var start = _initialPosition;
         new Sequence()
-            .Append(Tweens.Value(0, 1, _windUpDuration, t => Place(_initialPosition = start + _windUpOffset * t)))
+            .Append(Tweens.Value(0, 1, _windUpDuration, t => SetPosition(_initialPosition = start + _windUpOffset * t)))
             .Append(Tweens.Value(0, 1, Dice.Range(_minTokenToBarAnimationDuration, _maxTokenToBarAnimationDuration), Fly).Ease(Ease.Linear))
             .Id(Object).Target(this).OnComplete(Finish);
     }
 
-    /// <summary>It is there, whatever was left of its way.</summary>
+    /// <summary>Completes the flight immediately.</summary>
     public void Finish()
     {
         if (!_isActive) return;
@@ -70,40 +70,40 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
         OnCompleted();
     }
 
-    /// <summary>In an arc about a point behind the screen.</summary>
+    /// <summary>Moves the shimmer in an arc around a point behind the screen.</summary>
     private void Fly(float t)
     {
-        var target = PlaceOf(_target, _initialPosition);
+        var target = GetPositionOf(_target, _initialPosition);
         var pivot = _initialPosition + target;
-        Place(pivot + Maths.Slerp(_initialPosition - pivot, target - pivot, _moveToBarSpeedCurve.At(t)));
+        SetPosition(pivot + Maths.Slerp(_initialPosition - pivot, target - pivot, _moveToBarSpeedCurve.At(t)));
     }
 
-    private void Place(Vector3 position)
+    private void SetPosition(Vector3 position)
     {
         if (_gui != null && _tokenCamera != null)
         {
-            var seen = _gui.WorldToScreen(position);
-            position = _tokenCamera.ScreenToWorld(seen.WithZ((_tokenCamera.Near + _tokenCamera.Far) / 2));
+            var screenPosition = _gui.WorldToScreen(position);
+            position = _tokenCamera.ScreenToWorld(screenPosition.WithZ((_tokenCamera.Near + _tokenCamera.Far) / 2));
         }
         Transform.Position = position;
     }
 
-    // ---- Where things are on the screen ----
+    // ---- Screen positions ----
 
     public static Camera? GetGuiCamera() => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
 
-    /// <summary>The bar's place, as far away as the position; without a bar the position itself.</summary>
+    /// <summary>Returns the position of the tagged target, at the depth of <paramref name="position"/>. Without a target, returns that position.</summary>
     public static Vector3 GetTargetPosition(Vector3 position, Tag tag, TaggedGameObjectLocator locator)
     {
         ArgumentNullException.ThrowIfNull(tag);
         ArgumentNullException.ThrowIfNull(locator);
-        return PlaceOf(FindTarget(tag, locator), position);
+        return GetPositionOf(FindTarget(tag, locator), position);
     }
 
     private static IShimmerTarget? FindTarget(Tag tag, TaggedGameObjectLocator locator) => GetGuiCamera() == null ? null : locator.GetNearest(tag, Vector3.Zero)?.Get<IShimmerTarget>();
-    private static Vector3 PlaceOf(IShimmerTarget? target, Vector3 position) => target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
+    private static Vector3 GetPositionOf(IShimmerTarget? target, Vector3 position) => target?.ShimmerTargetPosition.WithZ(position.Z) ?? position;
 
-    /// <summary>The point that one camera shows where the other one shows the given one.</summary>
+    /// <summary>Returns the point that has the same screen position in the destination camera as the given point has in the source camera.</summary>
     public static Vector3 RemapWorldPoint(Vector3 point, Camera source, Camera destination)
     {
         ArgumentNullException.ThrowIfNull(source);

@@ -8,28 +8,28 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// The bar that shimmer flies to: how far it is to the next gift. Once it was full it stays so until the gift comes out of it, whatever is
-/// gathered meanwhile.
+/// The shimmer bar, which shows the progress towards the next gift. A full bar stays full until the gift has come out of it, even if more shimmer is
+/// collected in the meantime.
 /// </summary>
 public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
 {
     public const string ElementID = "ShimmerMeter";
 
-    /// <summary>The pictures are made larger than they are shown.</summary>
+    /// <summary>The images are twice as large as they are displayed.</summary>
     private const float BarScale = 0.5f;
 
     [Authored] private ShimmerBarFilling? _barFilling = null;
     [Authored] private KUIPanel? _shimmerBarPanel = null;
-    /// <summary>At the end of the bar.</summary>
+    /// <summary>The gift at the end of the bar, and its glowing version.</summary>
     [Authored] private Transform? _giftIcon = null, _giftIconGlow = null;
     [Authored] private Transform? _underBar = null, _glowImage = null, _rainbowFillingImage = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
-    /// <summary>It is full.</summary>
+    /// <summary>Played when the bar is full.</summary>
     [Authored] private AudioClip? _fullSFX = null;
 
     private IPointCounter? _counter;
     private Sequence? _shrinkSequence;
-    private Tween? _giftIconLoan;
+    private Tween? _giftIconTimer;
     private int _lastShimmerAmount, _lastShimmerThreshold;
     private bool _fullLocked, _successfullyAddedToUIService;
 
@@ -43,7 +43,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     public Transform GiftIcon => _giftIcon!;
     public Transform GiftIconGlow => _giftIconGlow!;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnStart()
     {
@@ -64,7 +64,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         CoreServices.Get<IUIService>()?.Remove(this);
         if (_counter is not null) _counter.ValueChanged -= OnValueChanged;
         _shrinkSequence?.Kill();
-        _giftIconLoan?.Kill();
+        _giftIconTimer?.Kill();
     }
 
     private void TryRegister()
@@ -74,13 +74,13 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         _successfullyAddedToUIService = true;
     }
 
-    // ---- It follows the counter ----
+    // ---- Points ----
 
     private void OnValueChanged(IPointCounter counter)
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // The next threshold has come: the last one was reached. Started all over again, it is just empty.
+        // A lower value means that the threshold was reached, and that the counter continues with the next one. Without an earned reward, it was reset instead.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();
@@ -110,7 +110,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         if (_barFilling != null) _barFilling.SetShimmerRatio(value);
     }
 
-    // ---- It comes and goes ----
+    // ---- Visibility ----
 
     public void Show()
     {
@@ -127,7 +127,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <remarks>A gift that waits for the bar to shrink comes at once.</remarks>
+    /// <remarks>Completes a running shrink animation, so that the gift that waits for it appears immediately.</remarks>
     public void ResetBarScales()
     {
         _fullLocked = false;
@@ -136,9 +136,9 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
             if (part != null) part.LocalScale = part.LocalScale with { X = BarScale };
     }
 
-    // ---- It becomes a gift ----
+    // ---- Gift ----
 
-    /// <summary>Full and bright, it shrinks into the gift at its end.</summary>
+    /// <summary>Shows the bar full and glowing, and shrinks it into the gift at its end.</summary>
     public void PlayShrinkTween(float duration, Action? callback)
     {
         ShowGiftIcon(isGlowing: true);
@@ -156,13 +156,13 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         });
     }
 
-    /// <summary>The gift has come out of the bar, which gets its picture back after some seconds.</summary>
+    /// <summary>Hides the gift icon while the gift itself jumps out of the bar, and shows it again after the given time.</summary>
     public void LendGiftIcon(float seconds)
     {
         _giftIcon?.Object.SetActive(false);
         _giftIconGlow?.Object.SetActive(false);
-        _giftIconLoan?.Kill();
-        _giftIconLoan = Tweens.Value(0, 1, seconds, static _ => { }).Target(this).OnComplete(() => ShowGiftIcon(isGlowing: false));
+        _giftIconTimer?.Kill();
+        _giftIconTimer = Tweens.Value(0, 1, seconds, static _ => { }).Target(this).OnComplete(() => ShowGiftIcon(isGlowing: false));
     }
 
     private void ShowGiftIcon(bool isGlowing)

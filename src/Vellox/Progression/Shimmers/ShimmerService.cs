@@ -7,7 +7,7 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>By which tags the shimmer service finds its things in a place.</summary>
+/// <summary>The tags by which <see cref="ShimmerService"/> finds its objects in a stage.</summary>
 public sealed class ShimmerServiceAssetData : SettingsAsset
 {
     [Authored] private Tag _shimmerContainerTag = Tag.None, _shimmerSplineSetManagerTag = Tag.None, _shimmerUITag = Tag.None;
@@ -17,10 +17,10 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
     public Tag ShimmerUITag => _shimmerUITag;
 }
 
-/// <remarks>It knows its tags only after a moment, and the place stands only after some more. What is asked of it before, it does then.</remarks>
+/// <remarks>The tags and the stage are loaded asynchronously. Visibility requests that arrive earlier are carried out as soon as both are loaded.</remarks>
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
-    /// <summary>Around what stands on the ground, in sizes of a shimmer's half.</summary>
+    /// <summary>The margin around an object in which no shimmer may be, in half widths of a shimmer. Box colliders have no margin.</summary>
     private const int ShimmerColliderCountOffset = 2;
     private const string ColliderMask = "Default";
 
@@ -31,7 +31,7 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     private ShimmerServiceAssetData? _assetData;
     private GroundShimmerManager? _groundShimmer;
     private IUIElement? _shimmerUI;
-    private bool? _isGroundWanted, _isBarWanted;
+    private bool? _pendingGroundVisibility, _pendingBarVisibility;
     private bool _isStageLoaded;
 
     public ShimmerService(ELocationID currentLocation)
@@ -51,27 +51,27 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     {
         if (handle.Error is { } error) Log.Exception(error);
         _assetData = handle.Result;
-        Begin();
+        InitializeIfReady();
     }
 
     public void OnStageLoaded()
     {
         _isStageLoaded = true;
-        Begin();
+        InitializeIfReady();
         PendingShimmer.GrantAll();
     }
 
-    private void Begin()
+    private void InitializeIfReady()
     {
         if (_assetData is not { } tags || !_isStageLoaded) return;
-        if (_isGroundWanted is { } ground) RevealGroundShimmer(ground);
-        if (_isBarWanted is { } bar) SetShimmerBarVisibility(bar);
+        if (_pendingGroundVisibility is { } ground) RevealGroundShimmer(ground);
+        if (_pendingBarVisibility is { } bar) SetShimmerBarVisibility(bar);
         Find(tags.ShimmerSplineSetManagerTag)?.Get<ShimmerSplineSetManager>()?.InitializeSplines(_currentLocation);
     }
 
     private SceneObject? Find(Tag tag) => _locator.GetNearest(tag, Vector3.Zero, (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Object.Scene);
 
-    // ---- What is seen ----
+    // ---- Visibility ----
 
     public GroundShimmerManager? GetGroundShimmerManager()
     {
@@ -82,31 +82,31 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     public void RevealGroundShimmer(bool visible)
     {
         var ground = GetGroundShimmerManager();
-        _isGroundWanted = ground == null ? visible : null;
+        _pendingGroundVisibility = ground == null ? visible : null;
         ground?.SetFloorShimmerVisibility(visible);
     }
 
     public void SetShimmerBarVisibility(bool visible)
     {
         if (EngineObject.IsMissing(_shimmerUI) && _assetData is { } tags && CoreServices.Get<IUIService>() is not null) _shimmerUI = Find(tags.ShimmerUITag)?.Get<IUIElement>();
-        _isBarWanted = _shimmerUI is null ? visible : null;
+        _pendingBarVisibility = _shimmerUI is null ? visible : null;
         if (visible) _shimmerUI?.Show();
         else _shimmerUI?.Hide();
     }
 
-    // ---- The child leaves ----
+    // ---- Leaving the stage ----
 
     public void OnStageExited()
     {
         ShimmerTags.Shimmer.GetElements(_shimmers);
-        foreach (var there in _shimmers)
+        foreach (var shimmer in _shimmers)
         {
-            there.Get<Shimmer>()?.Arrive();
-            if (there.Get<TokenAutoCollector>() is { IsActiveAndEnabled: true } collector) collector.CollectInstantly();
+            shimmer.Get<Shimmer>()?.Arrive();
+            if (shimmer.Get<TokenAutoCollector>() is { IsActiveAndEnabled: true } collector) collector.CollectInstantly();
         }
     }
 
-    // ---- Something needs the ground ----
+    // ---- Clearing the ground ----
 
     public void HandleIntersectingShimmers(SceneObject objectToCheck) => HandleIntersectingShimmers([objectToCheck]);
 
@@ -114,15 +114,15 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     {
         ArgumentNullException.ThrowIfNull(objectsToCheck);
         ShimmerTags.Shimmer.GetElements(_shimmers);
-        foreach (var there in _shimmers)
-            if (objectsToCheck.Exists(thing => Overlaps(thing, there))) Objects.Destroy(there);
+        foreach (var shimmer in _shimmers)
+            if (objectsToCheck.Exists(target => Overlaps(target, shimmer))) Objects.Destroy(shimmer);
     }
 
-    /// <summary>It lies where the thing stands, or just beside it.</summary>
-    internal static bool Overlaps(SceneObject thing, SceneObject shimmer)
+    /// <summary>True if the shimmer is where the target stands, or too close to it.</summary>
+    internal static bool Overlaps(SceneObject target, SceneObject shimmer)
     {
-        if (thing.Get<Collider>() is not { IsActiveAndEnabled: true } standing || shimmer.Get<Collider>() is not { } lying) return false;
-        var halfExtents = standing is BoxCollider box ? box.Size / 2 : standing.Bounds.Extents + lying.Bounds.Extents * ShimmerColliderCountOffset;
-        return Physics.OverlapBox(standing.Bounds.Center, halfExtents, thing.Transform.Rotation, Layers.Mask(ColliderMask)).Contains(lying);
+        if (target.Get<Collider>() is not { IsActiveAndEnabled: true } targetCollider || shimmer.Get<Collider>() is not { } shimmerCollider) return false;
+        var halfExtents = targetCollider is BoxCollider box ? box.Size / 2 : targetCollider.Bounds.Extents + shimmerCollider.Bounds.Extents * ShimmerColliderCountOffset;
+        return Physics.OverlapBox(targetCollider.Bounds.Center, halfExtents, target.Transform.Rotation, Layers.Mask(ColliderMask)).Contains(shimmerCollider);
     }
 }

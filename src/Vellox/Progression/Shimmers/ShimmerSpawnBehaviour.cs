@@ -2,16 +2,16 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Leaps out of something and comes to lie on the ground.</summary>
+/// <summary>Lets a shimmer jump out of an object and land on the ground.</summary>
 public sealed class ShimmerSpawnBehaviour : TokenSpawnBehaviour
 {
-    /// <summary>Metres above the straight line.</summary>
+    /// <summary>Metres above the straight line between the start and the landing position.</summary>
     [Authored] private float _bounceHeight = 1.8f, _bounceHeightVariation = 0.2f;
-    /// <summary>From 0 to 1, over the whole leap.</summary>
+    /// <summary>Height from 0 to 1, over the duration of the jump.</summary>
     [Authored] private Curve _bounceHeightCurve = new();
     /// <summary>Seconds.</summary>
     [Authored] private float _maxDuration = 1.2f, _minDuration = 0.5f;
-    /// <summary>So that it does not lie in the ground.</summary>
+    /// <summary>Keeps the shimmer from sinking into the ground.</summary>
     [Authored] private Vector3 _navMeshOffset = new(0, 0.2f, 0);
 
     protected override void OnDisabled()

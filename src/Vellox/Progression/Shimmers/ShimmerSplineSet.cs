@@ -8,7 +8,7 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>So many shimmers along a line.</summary>
+/// <summary>A spline, and the number of shimmers along it.</summary>
 [Known]
 public sealed class ShimmerSpline
 {
@@ -18,16 +18,16 @@ public sealed class ShimmerSpline
     public SplineBehaviour? Spline => _spline;
     public int TokenCount => _tokenCount;
 
-    /// <summary>At even steps; the very end is not among them.</summary>
+    /// <summary>Returns evenly spaced points. The end of the spline is not one of them.</summary>
     public List<SplinePoint> CreatePoints() => _spline != null && _spline.Rasterize(_tokenCount) is { } points ? [.. points] : [];
 }
 
-/// <summary>One way in which shimmer can lie about in a place.</summary>
+/// <summary>One of the layouts for the shimmers on the ground of a stage.</summary>
 public sealed class ShimmerSplineSet : TokenFormationBehaviour
 {
     private const string ShimmerTag = "Shimmer";
-    private const float StepTurn = 25;                      // degrees
-    private static readonly Vector3 s_hover = new(0, 0.2f, 0);
+    private const float AngleStep = 25;                      // degrees
+    private static readonly Vector3 s_groundOffset = new(0, 0.2f, 0);
 
     private static readonly List<SceneObject> s_hotspots = [];
 
@@ -38,12 +38,12 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
 
     protected override void OnWake() => Count = GetTotalTokenCount(_splines);
 
-    /// <summary>Each lies where it was drawn, wherever the friend is, and also while the ground hides them all.</summary>
+    /// <summary>Creates each shimmer exactly on its spline, even if the player character can't reach it, or while shimmers are hidden in the ground.</summary>
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-        float turn = 0;                                     // all at once, they would be seen from the edge at once
-        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_hover, Maths.Rotation(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
+        float angle = 0;                                     // with equal angles, all of them would be edge-on to the camera at the same time
+        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_groundOffset, Maths.Rotation(angle += AngleStep, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
     }
 
     public static int GetTotalTokenCount(IList<ShimmerSpline?> splines)
@@ -58,11 +58,11 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
         return [.. splines.SelectMany(static spline => spline?.CreatePoints() ?? []).Select(static point => point.Position)];
     }
 
-    /// <remarks>It comes after the spots of activities have been cleared, and may lie on one.</remarks>
+    /// <remarks>Shimmers are created after the activity hotspots have been cleared, so each one has to be checked again.</remarks>
     private void OnShimmerReceived(IToken shimmer)
     {
         ActivitiesTags.ActivityHotspot.GetElements(s_hotspots);
-        if (shimmer.SceneObject is { } there && s_hotspots.Exists(hotspot => ShimmerService.Overlaps(hotspot, there))) Objects.Destroy(there);
+        if (shimmer.SceneObject is { } shimmerObject && s_hotspots.Exists(hotspot => ShimmerService.Overlaps(hotspot, shimmerObject))) Objects.Destroy(shimmerObject);
         else shimmer.CollectionStarted += OnCollectionStarted;
     }
 
@@ -73,18 +73,18 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     }
 }
 
-/// <summary>Draws one of the ways in which shimmer can lie about, for each visit.</summary>
+/// <summary>Chooses one of the shimmer layouts at random for each visit.</summary>
 public sealed class ShimmerSplineSetManager : Component
 {
     [Authored] private List<ShimmerSplineSet> _configurations = [];
-    private bool isInitialized;
+    private bool _isInitialized;
 
     static ShimmerSplineSetManager() => Statics.Resetting += static () => DebugPathIndex = -1;
 
-    /// <summary>Forces the next draw, once; -1 leaves it to chance.</summary>
+    /// <summary>Index of the layout for the next stage, for testing. Used only once; -1 chooses a layout at random.</summary>
     public static int DebugPathIndex { get; set; } = -1;
 
-    /// <summary>What the ways are called, for those who want to choose one.</summary>
+    /// <summary>Returns the names of the layouts, for the list in the developer tools.</summary>
     public static List<string> GetDebugPaths(IEnumerable<ShimmerSplineSet> collections)
     {
         ArgumentNullException.ThrowIfNull(collections);
@@ -93,13 +93,13 @@ public sealed class ShimmerSplineSetManager : Component
 
     public void InitializeSplines(ELocationID currentLocation)
     {
-        if (isInitialized) return;
-        isInitialized = true;
+        if (_isInitialized) return;
+        _isInitialized = true;
         int forced = DebugPathIndex;
         DebugPathIndex = -1;
         if (_configurations.Count == 0) return;
-        var drawn = forced >= 0 && forced < _configurations.Count ? _configurations[forced] : Dice.Pick(_configurations);
-        drawn.CurrentLocation = currentLocation;
-        drawn.Spawn(CoreServices.Get<IShimmerService>()?.GetGroundShimmerManager()?.Transform);
+        var layout = forced >= 0 && forced < _configurations.Count ? _configurations[forced] : Dice.Pick(_configurations);
+        layout.CurrentLocation = currentLocation;
+        layout.Spawn(CoreServices.Get<IShimmerService>()?.GetGroundShimmerManager()?.Transform);
     }
 }
