@@ -6,25 +6,25 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// A touch on a sign means what the sign stands for, and a touch on somebody who asks for something sends the friend there. Belongs to the
-/// <see cref="IApproachTarget"/> above it.
+/// Handles touches on a marker or on a quest giver. Forwards the touch to the prop that the marker belongs to, or sends the player character to the quest
+/// giver. The <see cref="IApproachTarget"/> above it in the hierarchy provides the destination.
 /// </summary>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>Off, whoever pulls means it, too.</summary>
+    /// <summary>If true, dragging the touch away guides the player character. If false, such a touch still counts as one on this object.</summary>
     [Authored] private bool _isWalkTarget = true;
-    /// <summary>Seconds; a finger that stays longer, or moves away, leads her on, as everywhere on the ground.</summary>
+    /// <summary>Seconds. A touch that lasts longer, or moves away, guides the player character, as it does on the ground. Null for no limit.</summary>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;
-    private IApproachTarget? _inviter;
+    private IApproachTarget? _approachTarget;
 
     private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = _isWalkTarget, TapTimeout = _tapTimeout } };
 
     protected override void OnEnabled()
     {
-        _inviter = Object.InParents<IApproachTarget>();
+        _approachTarget = Object.InParents<IApproachTarget>();
         Register(Touchable, _touchPriority);
     }
 
@@ -32,23 +32,23 @@ public sealed class ApproachOnTouch : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!StageVisibility.IsStageVisible || _inviter?.Goal is not { } goal || IsInTheWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
-        if (!IsInTheWorld && _inviter.CallCharacter()) return base.OnTouchBegan(touch);
-        if (FindThing(goal) is { } thing)
+        if (!StageVisibility.IsStageVisible || _approachTarget?.Goal is not { } goal || IsInWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
+        if (!IsInWorld && _approachTarget.CallCharacter()) return base.OnTouchBegan(touch);
+        if (FindProp(goal) is { } prop)
         {
-            thing.OnTouchBegan(default);
-            thing.OnTouchEnded(default);
+            prop.OnTouchBegan(default);
+            prop.OnTouchEnded(default);
         }
-        else if (CharacterUtilities.ActiveNavigator is not { } friend
-            || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !friend.SetDestination(ground.Point, overrideControlLock: false)) return false;
-        _inviter.BeginApproach();
+        else if (CharacterUtilities.ActiveNavigator is not { } character
+            || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !character.SetDestination(ground.Point, overrideControlLock: false)) return false;
+        _approachTarget.BeginApproach();
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>What floats over the friend whom the child plays means her.</summary>
-    private static Prop? FindThing(Transform goal) =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && goal.IsChildOf(friend.Transform) ? friend.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
+    /// <summary>A marker above the player character targets the character itself, any other marker the prop that it belongs to.</summary>
+    private static Prop? FindProp(Transform goal) =>
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 
-    /// <summary>Signs lie flat on the screen, before everything.</summary>
-    private bool IsInTheWorld => Colliders.Length > 0;
+    /// <summary>False for markers, which have no colliders and are drawn in front of everything else.</summary>
+    private bool IsInWorld => Colliders.Length > 0;
 }

@@ -2,11 +2,11 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>What is stored of a thing that the child has put into the room.</summary>
+/// <summary>The saved state of an item that the player has placed in the room.</summary>
 [Known]
 public sealed class EditModePropData : ObjectProxyData
 {
-    /// <summary>Which way it is turned.</summary>
+    /// <summary>Index of the rotation that the player has chosen.</summary>
     [Authored] public int OrientationIndex { get; set; }
     [Authored] public AssetReference? PaintTextureAssetReference { get; set; }
 }

@@ -2,33 +2,33 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A finger on a house means the house, not the bush behind it.</summary>
+/// <summary>Finds out which prop a touch is meant for: a touch on a house must not reach the bush behind it.</summary>
 internal static class OcclusionChecks
 {
-    private const float Before = 0.4f;                      // metres by which a wall must stand nearer
-    private const float Finger = 0.2f;                      // half its width: a post or a railing hides nothing from it
+    private const float MinWallDistance = 0.4f;                      // metres by which a wall has to be in front of the prop
+    private const float FingerRadius = 0.2f;                      // metres; posts and railings are narrower than a finger, and occlude nothing
 
-    private static readonly Vector2[] _tips = [default, new(-Finger, 0), new(Finger, 0), new(0, Finger), new(0, -Finger)];
+    private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
-    /// <remarks>A touch without a place comes from code, which sees everything.</remarks>
+    /// <remarks>A touch without a position was sent by code, and is never occluded.</remarks>
     public static bool IsOccludedAt(this Prop prop, TouchEvent touch)
     {
         if (touch.Position == default || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
-        int met = hits.FindIndex(hit => hit.ColliderTransform == prop.Transform);
-        if (met < 0) return false;
+        int index = hits.FindIndex(hit => hit.ColliderTransform == prop.Transform);
+        if (index < 0) return false;
         var ray = camera.ScreenRay(touch.Position);
-        return Array.TrueForAll(_tips, tip => IsCovered(camera, new(ray.Origin + camera.Transform.Right * tip.X + camera.Transform.Up * tip.Y, ray.Direction), hits[met].Distance - Before));
+        return Array.TrueForAll(_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
     }
 
-    /// <summary>What the child can take comes before whoever stands behind it.</summary>
+    /// <summary>True if there is a draggable prop in front of this one. The touch is meant for that one, even if this one is a character.</summary>
     public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch)
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
-        float far = hits.Find(hit => hit.ColliderTransform == prop.Transform).Distance;
-        return hits.Exists(hit => hit.Distance < far && hit.ColliderTransform.Get<DraggableProp>() is not null);
+        float maxDistance = hits.Find(hit => hit.ColliderTransform == prop.Transform).Distance;
+        return hits.Exists(hit => hit.Distance < maxDistance && hit.ColliderTransform.Get<DraggableProp>() is not null);
     }
 
-    /// <remarks>What has the very shape that is seen is scenery; everything that answers has a simple one.</remarks>
-    private static bool IsCovered(Camera camera, Ray ray, float far) =>
-        Physics.Raycast(ray, out var hit, far, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true;
+    /// <remarks>Only scenery has mesh colliders. Objects that react to touches have simple ones, and occlude nothing.</remarks>
+    private static bool IsOccluded(Camera camera, Ray ray, float maxDistance) =>
+        Physics.Raycast(ray, out var hit, maxDistance, camera.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && hit.Collider.Object.InParents<Prop>() is null && camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true;
 }

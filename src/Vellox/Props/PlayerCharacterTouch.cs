@@ -8,52 +8,55 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// What the friend whom the child plays shows the child: touched she turns round, laughs and hops, or looks round from where she sits. Wherever she
-/// has come to she soon turns round, and waves after a while. A finger that stays on her, or moves away, leads her.
+/// Reactions of the player character to the player. When it is tapped, it turns round, laughs and hops, or laughs and looks round if it is sitting. Soon
+/// after it has stopped somewhere, it turns to the camera, and later it waves. A touch that is held or moves away guides the character instead.
 /// </summary>
 public sealed class PlayerCharacterTouch : Prop
 {
-    private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
-    private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
-    private const float LookRound = 4;                       // seconds that she looks at the child from her seat
-    private const float Turn = 400;                          // degrees a second
-    private const float Beside = 2;                          // metres from what she is sent to, at most
+    private const float MaxTapSeconds = 0.6f;                 // longer than usual, because a player who strokes the character does not want it to walk
+    private const float TurnDelay = 1.5f, WaveDelay = 4;          // seconds without a touch until the character turns to the camera, and until it waves; later the camera moves closer
+    private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
+    private const float TurnSpeed = 400;                          // degrees per second
+    private const float MaxTargetDistance = 2;                          // maximum distance in metres between the character's destination and the touched object
 
     [Authored] private AudioClip? _laugh = null;
     [Authored] private AnimatorParameter _hopParameter = new("HappyDanceTrigger");
 
     private TouchableComponent? _touchable;
-    private ICharacter? _friend;
+    private ICharacter? _character;
     private Gaze? _gaze;
-    private float _alone, _lookRound;
+    private float _idleTime, _lookTimeLeft;
     private bool _isTurning, _isAboutToWave;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = LongestTouch } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = MaxTapSeconds } };
 
-    /// <summary>In the child's hands, and not in the middle of a story; who sits can laugh in any.</summary>
+    /// <summary>Null unless this is the active character and the player can control it. Sitting characters react even while the controls are locked.</summary>
     private ICharacterNavigator? Navigator =>
-        ReferenceEquals(_friend, CharacterUtilities.ActiveCharacter) && _friend?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
+        ReferenceEquals(_character, CharacterUtilities.ActiveCharacter) && _character?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
 
-    private Animator? Body => _friend?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
+    private Animator? Body => _character?.GetCachedComponent<ICharacterAnimator>()?.MainAnimator;
 
-    protected override void OnWake() => (_friend, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
+    protected override void OnWake() => (_character, _gaze) = (Object.InParents<ICharacter>(), Object.InParents<Gaze>());
     protected override void OnEnabled()
     {
         Register(Touchable, TouchPriority.High);
-        Touchable.TouchHandler.HandleMultipleTouch = false;  // a whole hand on the sign beside her sends her there, and does not keep her
+        Touchable.TouchHandler.HandleMultipleTouch = false;  // if a whole hand touches a marker beside the character, it has to go there
     }
 
     protected override void OnDisabled() => Unregister(Touchable);
 
-    // ---- A touch ----
+    // ---- Touch ----
 
     public override bool OnTouchBegan(TouchEvent touch) =>
-        Navigator is { } navigator && !IsOnHerWayTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
+        Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
-    /// <summary>Who taps again on what she runs to means that, also when she has come before it: she would stop there and laugh.</summary>
-    private static bool IsOnHerWayTo(TouchEvent touch, ICharacterNavigator navigator) =>
+    /// <summary>
+    /// True if the touch also hits the prop that the character is walking to. Without this check, a second tap on the prop could hit the character in front
+    /// of it, which would stop and laugh.
+    /// </summary>
+    private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
-        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < Beside && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
+        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
 
     public override void OnTouchEnded(TouchEvent touch)
     {
@@ -63,7 +66,7 @@ public sealed class PlayerCharacterTouch : Prop
         if (navigator.IsOnAnchor)
         {
             Body?.PlayGesture(IdleGesture.Giggle);
-            _lookRound = LookRound;
+            _lookTimeLeft = LookDuration;
             return;
         }
         navigator.Stop();
@@ -71,23 +74,23 @@ public sealed class PlayerCharacterTouch : Prop
         Body?.SetTrigger(_hopParameter);
     }
 
-    // ---- Alone ----
+    // ---- Idle ----
 
     protected override void Update()
     {
-        // Who gets up looks where she goes.
-        _lookRound = Navigator is { IsOnAnchor: true } ? _lookRound - Clock.Delta : 0;
-        _gaze?.Goal = _lookRound > 0 ? Camera.Main?.Transform : null;
-        if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } legs })
+        // A character that gets up looks in its walking direction again.
+        _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
+        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform : null;
+        if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
         {
-            (_alone, _isTurning) = (0, false);
+            (_idleTime, _isTurning) = (0, false);
             return;
         }
-        float before = _alone;
-        _alone = Input.IsTouched ? 0 : _alone + Clock.Delta;
-        if (before < Glance && _alone >= Glance) (_isTurning, _isAboutToWave) = (true, false);
-        if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
-        if (!_isTurning || Camera.Main is not { } camera || legs.TurnTo(camera.Transform.Position, Turn * Clock.Delta)) return;
+        float previousIdleTime = _idleTime;
+        _idleTime = Input.IsTouched ? 0 : _idleTime + Clock.Delta;
+        if (previousIdleTime < TurnDelay && _idleTime >= TurnDelay) (_isTurning, _isAboutToWave) = (true, false);
+        if (previousIdleTime < WaveDelay && _idleTime >= WaveDelay) _isTurning = _isAboutToWave = true;
+        if (!_isTurning || Camera.Main is not { } camera || agent.TurnTo(camera.Transform.Position, TurnSpeed * Clock.Delta)) return;
         _isTurning = false;
         if (_isAboutToWave) Body?.PlayGesture(IdleGesture.Wave);
     }

@@ -7,20 +7,20 @@ public sealed class PropTags(string value) : Tag(value)
 {
     public static readonly PropTags DraggableProp = new("DraggableProp");
     public static readonly PropTags SoccerNetProp = new("SoccerNetProp");
-    /// <summary>Things sound differently when they are put on it.</summary>
+    /// <summary>Surfaces on which props make a different sound when they are put down.</summary>
     public static readonly PropTags Wooden = new("Wooden");
-    /// <summary>A friend as a figure in the room.</summary>
+    /// <summary>Characters that are placed in the room as figures.</summary>
     public static readonly PropTags CharacterProp = new("CharacterProp");
-    /// <summary>Shimmer may jump out of it at a tap, at a bump, or while it is dragged.</summary>
+    /// <summary>Props that may release shimmer when they are tapped, when the player character bumps into them, or when they are dragged.</summary>
     public static readonly PropTags TappablePropShimmer = new("TappablePropShimmer"), CollideablePropShimmer = new("CollideablePropShimmer"), DraggablePropShimmer = new("DraggablePropShimmer");
 }
 
-/// <summary>What bumped into a prop, and how fast, as seen from the prop.</summary>
+/// <summary>An object that has collided with a prop, and its velocity relative to the prop.</summary>
 public readonly record struct Collision(SceneObject Other, Vector3 RelativeVelocity);
 
 /// <summary>
-/// Something that the child can touch, or that things bump into. Whoever lets it sound, sparkle, move or pay listens to it; how it is touched is the
-/// business of derived ones.
+/// An object that the player can touch, or that other objects collide with. Components that react with sounds, particles, animations or rewards subscribe
+/// to its events. Derived classes define how the prop can be touched.
 /// </summary>
 public class Prop : Component, ITouchable
 {
@@ -32,7 +32,7 @@ public class Prop : Component, ITouchable
     public event Action<Prop, Collision>? CollisionEntered;
     public event Action<Prop, Collision>? CollisionExited;
 
-    /// <summary>Those on its own object, unless content names others.</summary>
+    /// <summary>The colliders on the prop's own object, unless content assigns others.</summary>
     protected Collider[] Colliders => _colliders;
 
     protected override void OnFieldsRestored() => OnReset();
@@ -42,7 +42,7 @@ public class Prop : Component, ITouchable
         if (_colliders.Length == 0) _colliders = Object.GetAll<Collider>();
     }
 
-    /// <summary>True takes the finger.</summary>
+    /// <summary>Returns true to claim the touch.</summary>
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
         Guard.Raise(TouchBegan, this);
@@ -55,7 +55,7 @@ public class Prop : Component, ITouchable
     protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Raise(CollisionEntered, this, new(other, velocity));
     protected override void OnContactEnded(SceneObject other) => Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
 
-    /// <summary>Offers the component its fingers, and no other thing behind it.</summary>
+    /// <summary>Registers the component for touches. It accepts several at the same time, and keeps them from reaching objects behind it.</summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)
     {
         ArgumentNullException.ThrowIfNull(touchable);
@@ -70,7 +70,7 @@ public class Prop : Component, ITouchable
     }
 }
 
-/// <summary>Is tapped.</summary>
+/// <summary>A prop that can be tapped.</summary>
 public class TouchableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;

@@ -9,16 +9,16 @@ public sealed class PropsFeature : Feature
 {
     public override void AddFormatters() => AotResolverGetFormatterHelper.Register<EditModePropData, EditModePropDataFormatter3289440464>();
 
-    /// <summary>Props hold shimmer outdoors only.</summary>
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    /// <summary>Adds the service to outdoor stages only, because props elsewhere contain no shimmer.</summary>
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (place is not AdventureStage) return;
+        if (stage is not AdventureStage) return;
         var shimmer = PropShimmerService.CreateService();
-        shimmer.Stage = place;
+        shimmer.Stage = stage;
         services.Add<IPropShimmerService>(shimmer);
-        place.Loaded += () =>
+        stage.Loaded += () =>
         {
-            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } guide) guide.Ended += shimmer.OnStageLoaded;     // nothing may distract from it
+            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;     // nothing may distract the player from it
             else shimmer.OnStageLoaded();
         };
     }

@@ -9,14 +9,14 @@ using Kestry.Vellox.Props.Animation;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What moves by itself, and more when a child taps it.</summary>
+/// <summary>Tests props that react to taps, collisions, or characters nearby.</summary>
 public sealed class AnsweringPropsTests
 {
     [Theory]
     [InlineData("Props/Heights/Whirl", "wheel")]
     [InlineData("Props/Heights/WhirlSmall", "wheel")]
     [InlineData("Props/Heights/FeltSun", "sun")]
-    public void A_tap_turns_it_fast_and_then_it_goes_on_as_before(string path, string part)
+    public void Tapped_prop_rotates_faster_for_a_while(string path, string part)
     {
         using var play = new Play();
         var camera = Objects.New("Camera").Add<Camera>();
@@ -28,64 +28,64 @@ public sealed class AnsweringPropsTests
         var prop = Objects.Copy(Resources.Load<SceneObject>(path)!);
         prop.SetActive(true);
         play.StepFor(0.5f);
-        var turning = prop.AllInChildren<Transform>().Single(child => child.Name == part);
+        var rotatingPart = prop.AllInChildren<Transform>().Single(child => child.Name == part);
 
-        float before = Turned();
-        play.Hand.Tap(camera.WorldToScreen(turning.Position).XY());
+        float before = MeasureRotation();
+        play.Hand.Tap(camera.WorldToScreen(rotatingPart.Position).XY());
         play.StepFor(0.6f);
-        float after = Turned();
+        float after = MeasureRotation();
         Assert.True(after > before * 3, $"{after} degrees after the tap, {before} before");
         play.StepFor(5);
-        Assert.InRange(Turned(), 0.01f, 8);
+        Assert.InRange(MeasureRotation(), 0.01f, 8);
 
-        float Turned()
+        float MeasureRotation()
         {
-            var from = turning.LocalRotation;
+            var from = rotatingPart.LocalRotation;
             play.StepFor(0.1f);
-            return 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(from, turning.LocalRotation)))) * 180 / MathF.PI;
+            return 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(from, rotatingPart.LocalRotation)))) * 180 / MathF.PI;
         }
     }
 
-    /// <summary>Of each thing two stand there, out of each other's reach. Both were tapped before, and one of them is once more.</summary>
-    /// <param name="later">Seconds after the end of the first movement; none is the first tap.</param>
+    /// <summary>Creates two copies of each prop, far from each other, and taps both. Then it taps one of them again, which has to move differently.</summary>
+    /// <param name="later">Seconds from the end of the first animation to the second tap. Null to test the first tap.</param>
     [Theory, InlineData(null), InlineData(0.1f), InlineData(0.5f)]
-    public void Whatever_is_to_move_at_a_tap_does_so_each_time(float? later)
+    public void Prop_with_a_tap_animation_moves_at_each_tap(float? later)
     {
         using var play = new Play();
-        var things = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static thing => thing.Get<TapPropAnimation>() is not null)
-            .Select(static (thing, i) => (thing.Name, Touched: Objects.Copy(thing, Spot(i, 0)), Other: Objects.Copy(thing, Spot(i, 20)))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
-        foreach (var (_, touched, other) in things)
+        var props = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static prop => prop.Get<TapPropAnimation>() is not null)
+            .Select(static (prop, i) => (prop.Name, Touched: Objects.Copy(prop, CreateAnchor(i, 0)), Other: Objects.Copy(prop, CreateAnchor(i, 20)))).Where(static pair => pair.Touched.InChildren<Renderer>(inactive: true) is not null).ToList();
+        foreach (var (_, touched, other) in props)
         {
             touched.SetActive(true);
             other.SetActive(true);
         }
         play.StepFor(0.2f);
         if (later is not null)
-            foreach (var (_, touched, other) in things)
+            foreach (var (_, touched, other) in props)
             {
                 Tap(touched);
                 Tap(other);
             }
-        var due = things.ConvertAll(thing => later is { } seconds ? (int)(60 * (LengthOf(thing.Touched.InChildren<KestryAnimator>()!) + seconds)) : 0);
-        var still = things.Select(static thing => thing.Name).ToHashSet();
-        Assert.NotEmpty(still);
-        for (int frame = 0; frame < due.Max() + 40; frame++, play.Step())
-            for (int i = 0; i < things.Count; i++)
+        var tapFrames = props.ConvertAll(prop => later is { } seconds ? (int)(60 * (LengthOf(prop.Touched.InChildren<KestryAnimator>()!) + seconds)) : 0);
+        var motionless = props.Select(static prop => prop.Name).ToHashSet();
+        Assert.NotEmpty(motionless);
+        for (int frame = 0; frame < tapFrames.Max() + 40; frame++, play.Step())
+            for (int i = 0; i < props.Count; i++)
             {
-                var (name, touched, other) = things[i];
-                if (frame == due[i]) Tap(touched);
-                if (frame > due[i] && frame < due[i] + 40 && touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
+                var (name, touched, other) = props[i];
+                if (frame == tapFrames[i]) Tap(touched);
+                if (frame > tapFrames[i] && frame < tapFrames[i] + 40 && touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) motionless.Remove(name);
             }
-        Assert.Empty(still);
+        Assert.Empty(motionless);
 
-        static void Tap(SceneObject thing) => thing.Get<Prop>()!.OnTouchBegan(default);
-        static float LengthOf(KestryAnimator moves) => moves.GetAnimationClipLength(moves.CurrentAnimation);
+        static void Tap(SceneObject prop) => prop.Get<Prop>()!.OnTouchBegan(default);
+        static float LengthOf(KestryAnimator animator) => animator.GetAnimationClipLength(animator.CurrentAnimation);
 
-        static Transform Spot(int i, float z)
+        static Transform CreateAnchor(int i, float z)
         {
-            var spot = Objects.New("Spot").Transform;
-            spot.Position = new(i * 20, 0, z);
-            return spot;
+            var anchor = Objects.New("Spot").Transform;
+            anchor.Position = new(i * 20, 0, z);
+            return anchor;
         }
 
         static bool DiffersFrom(Transform one, Transform other) => Vector3.Distance(one.LocalPosition, other.LocalPosition) > 0.01f
@@ -93,7 +93,7 @@ public sealed class AnsweringPropsTests
     }
 
     [Fact]
-    public void Who_bumps_into_a_thing_moves_it_also_in_a_way_that_its_animator_has_to_learn()
+    public void Collision_plays_a_clip_that_the_animator_did_not_contain()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Drum.asset.json", """{"type": "Controller", "PlaysByName": true, "Placeholders": 1}""");
@@ -113,7 +113,7 @@ public sealed class AnsweringPropsTests
     }
 
     [Fact]
-    public void A_drum_rumbles_until_the_last_one_who_pushes_it_is_gone()
+    public void Push_sound_loops_until_the_last_pushing_object_is_destroyed()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Drum.template.json", """
@@ -125,7 +125,7 @@ public sealed class AnsweringPropsTests
         CoreServices.Set<IAudioService>(audio);
         _ = AudioManager.Instance;
         Objects.Copy(Resources.Load<SceneObject>("Drum")!).SetActive(true);
-        foreach (var stick in (SceneObject[])[Push(0.749f), Push(-0.749f)])
+        foreach (var stick in (SceneObject[])[CreateStick(0.749f), CreateStick(-0.749f)])
         {
             play.StepFor(1);
             Assert.Single(AudioManager.Instance.LoopingSFXs);
@@ -134,7 +134,7 @@ public sealed class AnsweringPropsTests
         play.StepFor(1);
         Assert.Empty(AudioManager.Instance.LoopingSFXs);
 
-        static SceneObject Push(float x)
+        static SceneObject CreateStick(float x)
         {
             var stick = Objects.New("Stick");
             stick.Transform.Position = new(x, 0, 0);
@@ -146,29 +146,29 @@ public sealed class AnsweringPropsTests
     }
 
     [Fact]
-    public void A_sunflower_nods_to_whoever_comes_by_and_sways_on_afterwards()
+    public void Sunflower_nods_to_a_character_and_then_sways_as_before()
     {
         using var play = new Play();
         var flower = Objects.Copy(Resources.Load<SceneObject>("Props/Garden/NodHoney")!);
         flower.SetActive(true);
         var head = flower.AllInChildren<Transform>().Single(child => child.Name == "head");
-        var friend = Objects.New("Friend");
-        friend.Transform.Position = new(5, 0, 0);
-        friend.Add<GameObjectTags>().Add(Stages.StageTags.PlayerCharacter);
+        var character = Objects.New("Friend");
+        character.Transform.Position = new(5, 0, 0);
+        character.Add<GameObjectTags>().Add(Stages.StageTags.PlayerCharacter);
 
-        float alone = Bow();
-        friend.Transform.Position = new(1, 0, 0);
-        Assert.True(Bow() > alone + 10);
-        friend.Transform.Position = new(5, 0, 0);
+        float tiltAlone = MeasureMaxTilt();
+        character.Transform.Position = new(1, 0, 0);
+        Assert.True(MeasureMaxTilt() > tiltAlone + 10);
+        character.Transform.Position = new(5, 0, 0);
         play.StepFor(3);
-        Assert.InRange(Bow(), alone * 0.5f, alone * 1.5f);
+        Assert.InRange(MeasureMaxTilt(), tiltAlone * 0.5f, tiltAlone * 1.5f);
 
-        float Bow()
+        float MeasureMaxTilt()
         {
-            float most = 0;
+            float maxTilt = 0;
             var upright = Quaternion.Identity;
-            for (int i = 0; i < 180; i++, play.Step()) most = Math.Max(most, 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(upright, head.LocalRotation)))) * Maths.ToDegrees);
-            return most;
+            for (int i = 0; i < 180; i++, play.Step()) maxTilt = Math.Max(maxTilt, 2 * MathF.Acos(Math.Min(1, MathF.Abs(Quaternion.Dot(upright, head.LocalRotation)))) * Maths.ToDegrees);
+            return maxTilt;
         }
     }
 }

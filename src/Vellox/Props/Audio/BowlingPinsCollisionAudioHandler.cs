@@ -3,16 +3,16 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>On each pin. Those that are hit within a moment sound together, as one or as a whole heap.</summary>
+/// <summary>Plays a sound when bowling pins are hit. Each pin has this component, but pins that are hit at almost the same time share one sound.</summary>
 public sealed class BowlingPinsCollisionAudioHandler : Component
 {
     private const float CollisionTime = 0.15f, RelativeVelocityThreshold = 1.5f, ToppleMinThreshold = 50, ToppleMaxThreshold = 310;
     private const int CollisionThreshold = 3;
 
     private static readonly List<BowlingPinsCollisionAudioHandler> s_pins = [];
-    private static int s_count;
+    private static int s_hitCount;
     private static bool s_isLoud;
-    private static double s_end;
+    private static double s_soundTime;
 
     [Authored] private LayerMask _excludedCollisionLayers = LayerMask.None;
     [Authored] private AudioClip[] _onHitClipsSingle = [], _onHitClipsGroup = [];
@@ -20,15 +20,15 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
     static BowlingPinsCollisionAudioHandler() => Statics.Resetting += static () =>
     {
         s_pins.Clear();
-        s_count = 0;
+        s_hitCount = 0;
     };
 
-    /// <summary>In the moment that is being collected.</summary>
+    /// <summary>True from a hit until its sound is played.</summary>
     public bool IsHit { get; private set; }
 
-    private bool IsToppled => IsLying(Transform.LocalEuler.X) || IsLying(Transform.LocalEuler.Z);
+    private bool IsToppled => IsTipped(Transform.LocalEuler.X) || IsTipped(Transform.LocalEuler.Z);
 
-    private static bool IsLying(float angle) => (angle < 0 ? angle + 360 : angle) is > ToppleMinThreshold and < ToppleMaxThreshold;
+    private static bool IsTipped(float angle) => (angle < 0 ? angle + 360 : angle) is > ToppleMinThreshold and < ToppleMaxThreshold;
 
     protected override void OnEnabled() => s_pins.Add(this);
 
@@ -36,23 +36,23 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
     {
         s_pins.Remove(this);
         IsHit = false;
-        if (s_pins.Count == 0) s_count = 0;
+        if (s_pins.Count == 0) s_hitCount = 0;
     }
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
         if (IsToppled || IsHit || _excludedCollisionLayers.Has(other.Layer)) return;
-        if (s_count++ == 0) (s_end, s_isLoud) = (Clock.Time + CollisionTime, false);
+        if (s_hitCount++ == 0) (s_soundTime, s_isLoud) = (Clock.Time + CollisionTime, false);
         s_isLoud |= velocity.Length() > RelativeVelocityThreshold;
         IsHit = true;
     }
 
-    /// <summary>The first of those that still stand in the list speaks for all.</summary>
+    /// <summary>Only the first pin in the list plays the sound for all of them.</summary>
     protected override void Update()
     {
-        if (s_count == 0 || Clock.Time < s_end || !ReferenceEquals(s_pins[0], this)) return;
-        if (s_isLoud) CoreServices.Get<IAudioService>()?.PlayRandomSFX(s_count < CollisionThreshold ? _onHitClipsSingle : _onHitClipsGroup, maxClipCount: -1, isStageSFX: true);
+        if (s_hitCount == 0 || Clock.Time < s_soundTime || !ReferenceEquals(s_pins[0], this)) return;
+        if (s_isLoud) CoreServices.Get<IAudioService>()?.PlayRandomSFX(s_hitCount < CollisionThreshold ? _onHitClipsSingle : _onHitClipsGroup, maxClipCount: -1, isStageSFX: true);
         foreach (var pin in s_pins) pin.IsHit = false;
-        s_count = 0;
+        s_hitCount = 0;
     }
 }

@@ -13,7 +13,7 @@ public sealed class AudioCollisionData
     [Authored] public AudioClip[] OnHitClips { get; set; } = [];
 }
 
-/// <summary>What sounds, and at whose touch: others are known by a tag, or by their layer.</summary>
+/// <summary>The sounds of a collision, and the objects that cause them. These are selected by tag, by layer, or both.</summary>
 [Known]
 public sealed class AudioCollisionDataSettings
 {
@@ -24,7 +24,7 @@ public sealed class AudioCollisionDataSettings
 
     public AudioCollisionData AudioData => _audioData;
 
-    /// <summary>How often it sounds for this one: once for each of the two ways in which it is known.</summary>
+    /// <summary>Returns how many sounds a collision with the object plays: one if its tag matches, and one if its layer does.</summary>
     public int CountMatches(SceneObject other)
     {
         if (IsObjectInTags(_excludedCollisionTags, other)) return 0;
@@ -39,17 +39,17 @@ public sealed class AudioCollisionDataSettings
     }
 }
 
-/// <summary>Knocks when it is hit, and rumbles while it is pushed.</summary>
+/// <summary>Plays a sound when the object is hit, and a looping one while it is pushed.</summary>
 public sealed class CollisionReactivePropAudio : Component
 {
-    /// <summary>A ball in a corner hits walls many times a second.</summary>
-    private const int AtOnce = 3;
+    /// <summary>Needed because a ball in a corner hits the walls many times per second.</summary>
+    private const int MaxPlayingClips = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    /// <summary>For each setting its sound, and who pushes now: once for each contact.</summary>
-    private (PropLoop Loop, List<SceneObject> Pushers)[] _rumbles = [];
+    /// <summary>For each of the settings, the looping sound and the objects that are pushing. An object is listed once for each of its contacts.</summary>
+    private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
-    protected override void OnWake() => _rumbles = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
+    protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
@@ -57,23 +57,23 @@ public sealed class CollisionReactivePropAudio : Component
         {
             var data = _audioDataSettings[i].AudioData;
             int matches = _audioDataSettings[i].CountMatches(other);
-            for (int time = 0; time < matches && data.PlayClipOnHit; time++) CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, AtOnce, isStageSFX: true);
+            for (int time = 0; time < matches && data.PlayClipOnHit; time++) CoreServices.Get<IAudioService>()?.PlayRandomSFX(data.OnHitClips, MaxPlayingClips, isStageSFX: true);
             if (matches == 0 || !data.LoopClipWhilePushing) continue;
-            _rumbles[i].Pushers.Add(other);
-            _rumbles[i].Loop.Start(data.LoopingAudioClip);
+            _pushLoops[i].Pushers.Add(other);
+            _pushLoops[i].Loop.Start(data.LoopingAudioClip);
         }
     }
 
-    /// <remarks>Whoever is being destroyed may have lost its tags already.</remarks>
+    /// <remarks>Does not compare tags, because an object that is being destroyed may have lost them already.</remarks>
     protected override void OnContactEnded(SceneObject other)
     {
-        foreach (var (loop, pushers) in _rumbles)
+        foreach (var (loop, pushers) in _pushLoops)
             if (pushers.Remove(other) && pushers.Count == 0) loop.Stop(fadeOut: false);
     }
 
     protected override void OnDisabled()
     {
-        foreach (var (loop, pushers) in _rumbles)
+        foreach (var (loop, pushers) in _pushLoops)
         {
             pushers.Clear();
             loop.Stop(fadeOut: true);

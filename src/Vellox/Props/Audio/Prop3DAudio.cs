@@ -2,7 +2,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Hums, rushes or crackles as long as it is there, for those who are near.</summary>
+/// <summary>Plays a looping sound, such as humming or crackling, while the object is enabled. It can only be heard nearby.</summary>
 public sealed class Prop3DAudio : Component
 {
     [Authored] private SceneObject? _owner = null;

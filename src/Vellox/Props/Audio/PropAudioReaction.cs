@@ -4,10 +4,10 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Sounds when its prop is taken, let go or visited.</summary>
+/// <summary>Plays sounds when its prop is touched or released, or when the player character reaches it.</summary>
 public class PropAudioReaction : Component
 {
-    /// <summary>The one on the same object, unless content names another.</summary>
+    /// <summary>The prop on the same object, unless content assigns another one.</summary>
     [Authored] private Prop? _prop = null;
     [Authored] private bool _playOnCharacterInteract = false, _playOnTap = false, _playOnRelease = false;
     [Authored] private AudioClip[] _onCharacterInteractClip = [], _onTapClip = [], _onReleaseClip = [];
@@ -18,7 +18,7 @@ public class PropAudioReaction : Component
         if (_prop == null) return;
         if (_playOnTap) _prop.TouchBegan += OnPropTapped;
         if (_playOnRelease) _prop.TouchEnded += OnPropReleased;
-        if (_playOnCharacterInteract && _prop is NavigatableHotspotProp place) place.PropHotspotEntered += OnPropCharacterInteraction;
+        if (_playOnCharacterInteract && _prop is NavigatableHotspotProp hotspotProp) hotspotProp.PropHotspotEntered += OnPropCharacterInteraction;
     }
 
     protected override void OnDestroyed()
@@ -26,7 +26,7 @@ public class PropAudioReaction : Component
         if (_prop is null) return;
         _prop.TouchBegan -= OnPropTapped;
         _prop.TouchEnded -= OnPropReleased;
-        if (_prop is NavigatableHotspotProp place) place.PropHotspotEntered -= OnPropCharacterInteraction;
+        if (_prop is NavigatableHotspotProp hotspotProp) hotspotProp.PropHotspotEntered -= OnPropCharacterInteraction;
     }
 
     protected virtual void OnPropCharacterInteraction(Prop prop) => Play(_onCharacterInteractClip);
@@ -44,7 +44,7 @@ public sealed class StackablePropVariantAudio
     [Authored] public AudioClip[] OnReleaseClip { get; set; } = [];
 }
 
-/// <summary>Sounds by what it is taken from, or put on.</summary>
+/// <summary>Plays different sounds depending on the prop below the one that is picked up or put down.</summary>
 public sealed class StackablePropAudioReaction : PropAudioReaction
 {
     [Authored] private List<StackablePropVariantAudio> _variantAudios = [];
@@ -63,8 +63,8 @@ public sealed class StackablePropAudioReaction : PropAudioReaction
 
     private StackablePropVariantAudio? FindVariant(Prop prop)
     {
-        if (prop is not NavMeshDraggableProp carried) return null;
-        var below = StackableNavMeshProp.GetStackableBelow(prop.Transform, carried.LastMovedRayHit);
+        if (prop is not NavMeshDraggableProp draggable) return null;
+        var below = StackableNavMeshProp.GetStackableBelow(prop.Transform, draggable.LastMovedRayHit);
         return below is null ? null : _variantAudios.Find(variant => variant.VariantTag?.Contains(below.Object) == true);
     }
 }

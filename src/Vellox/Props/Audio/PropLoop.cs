@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>A sound that goes on until it is stopped. Each thing has its own, also where several have the same one.</summary>
+/// <summary>Plays a looping sound until it is stopped. Several objects can play the same clip independently.</summary>
 internal sealed class PropLoop(Component owner)
 {
     private string? _tag;

@@ -2,22 +2,23 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Stands for a thing that lies about outdoors, and remembers where.</summary>
+/// <summary>Represents a draggable prop in an outdoor stage while it is not loaded, and saves its position.</summary>
 public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
 {
-    /// <summary>Metres from the ground on which one can walk: on a crate, on a table, beside the path.</summary>
-    private const float Reach = 2.5f;
-    private const float Width = 0.5f, Height = 1.5f;
-    /// <summary>Metres by which things settle once they are there: that is not worth a file.</summary>
-    private const float Settling = 0.1f;
+    /// <summary>Maximum distance from walkable ground in metres. Props on a crate, on a table, or beside the path are still within reach.</summary>
+    private const float MaxWalkableDistance = 2.5f;
+    /// <summary>Maximum horizontal and vertical distance in metres to a prop that supports this one.</summary>
+    private const float MaxSupportOffset = 0.5f, MaxSupportDepth = 1.5f;
+    /// <summary>Metres. Props settle by less than this after they have been loaded, which is not worth saving.</summary>
+    private const float MinMovement = 0.1f;
 
     private static readonly List<AdventureModePropProxy> _all = [];
 
-    private Vector3 _firstPosition, _firstAngles;
+    private Vector3 _initialPosition, _initialAngles;
 
     static AdventureModePropProxy() => Statics.Resetting += _all.Clear;
 
-    /// <summary>Something belongs right below it, and has yet to come.</summary>
+    /// <summary>True if another prop belongs right below this one, and has not been loaded yet.</summary>
     internal bool IsSupportMissing
     {
         get
@@ -26,15 +27,15 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
                 if (!ReferenceEquals(other, this) && !other.IsActive && !other.HasFailed && IsBelow(other.Transform.Position - Transform.Position)) return true;
             return false;
 
-            static bool IsBelow(Vector3 way) => way.Y is < -0.1f and > -Height && way.WithY(0).Length() < Width;
+            static bool IsBelow(Vector3 offset) => offset.Y is < -0.1f and > -MaxSupportDepth && offset.WithY(0).Length() < MaxSupportOffset;
         }
     }
 
     protected override void OnWake()
     {
         base.OnWake();
-        (_firstPosition, _firstAngles) = (Transform.LocalPosition, Transform.LocalEuler);
-        Data.Position = _firstPosition;                      // until something else is read or stored
+        (_initialPosition, _initialAngles) = (Transform.LocalPosition, Transform.LocalEuler);
+        Data.Position = _initialPosition;                      // until saved data is read, or new data is saved
     }
 
     protected override void OnEnabled()
@@ -49,22 +50,22 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         _all.Remove(this);
     }
 
-    /// <summary>Where nobody gets at it, it would not even be loaded.</summary>
+    /// <summary>Resets a prop that was saved out of reach: the player character could never get close enough for it to be loaded.</summary>
     protected override void OnRecordRead()
     {
         base.OnRecordRead();
         if (!IsReachable(Transform.Position)) ResetPlacement();
     }
 
-    /// <summary>After a restart it would not lie there.</summary>
-    internal bool HasMovedSinceSave(Vector3 place) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, place) > Settling;
+    /// <summary>True if the prop would be somewhere else after a restart.</summary>
+    internal bool HasMovedSinceSave(Vector3 position) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
 
-    /// <summary>In the world.</summary>
-    internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_firstPosition) ?? _firstPosition, _firstAngles);
+    /// <summary>The initial position in world space, and the initial Euler angles.</summary>
+    internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_initialPosition) ?? _initialPosition, _initialAngles);
 
-    internal bool IsAtInitialPosition(Vector3 place) => Vector3.Distance(InitialPlacement.Position, place) < Settling;
+    internal bool IsAtInitialPosition(Vector3 position) => Vector3.Distance(InitialPlacement.Position, position) < MinMovement;
 
-    internal void ResetPlacement() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
+    internal void ResetPlacement() => (Transform.LocalPosition, Transform.LocalEuler) = (_initialPosition, _initialAngles);
 
     protected override void OnInstanceCreated(object instance)
     {
@@ -72,7 +73,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         SetInstanceData(instance as SceneObject, this);
     }
 
-    internal static bool IsReachable(Vector3 position) => Vector3.Dot(position, Vector3.One) is var sum && float.IsFinite(sum) && Navigation.Nearest(position, Reach, Navigation.AllAreas, out _);
+    internal static bool IsReachable(Vector3 position) => Vector3.Dot(position, Vector3.One) is var sum && float.IsFinite(sum) && Navigation.Nearest(position, MaxWalkableDistance, Navigation.AllAreas, out _);
 
     public static void SetInstanceData(SceneObject? instance, AdventureModePropProxy proxy)
     {

@@ -2,25 +2,25 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>What a finger does with a thing, one after the other.</summary>
+/// <summary>The phases of a drag, in the order in which they occur.</summary>
 public enum DragState
 {
     None,
-    /// <summary>It may still become a tap.</summary>
+    /// <summary>The touch may still become a tap.</summary>
     Touched,
     Lifted,
-    /// <summary>The finger has moved, too.</summary>
+    /// <summary>The touch has moved since the prop was lifted.</summary>
     Dragged,
-    /// <summary>Until the thing stands again.</summary>
+    /// <summary>The touch has ended, and the prop is being put down.</summary>
     Released
 }
 
-/// <summary>Is carried by a finger. Meanwhile it passes through things, and does not fall.</summary>
+/// <summary>A prop that can be dragged. While it is held, it passes through other objects and does not fall.</summary>
 public class DraggableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Rigidbody? _rigidbody = null;
-    /// <summary>What is left of each angle when it is picked up: 0, 1, 0 keeps the heading alone.</summary>
+    /// <summary>Multiplied by the Euler angles when the prop is picked up. (0, 1, 0) keeps only the heading.</summary>
     [Authored] public Vector3 OrientationResetMask { get; set; }
 
     private bool _isRigidbodyKinematic;
@@ -31,9 +31,9 @@ public class DraggableProp : Prop
     public DragState DragState { get; protected set; }
     public bool IsHeld => DragState is DragState.Lifted or DragState.Dragged;
     protected bool IsTouched => DragState is DragState.Touched || IsHeld;
-    /// <summary>Also while it is put down, unless it was only lifted.</summary>
+    /// <summary>Also true while the prop is being put down, unless it was only lifted.</summary>
     public bool IsDragging => DragState is DragState.Dragged or DragState.Released;
-    /// <summary>What was taken last of all that is held now.</summary>
+    /// <summary>The prop that was picked up last, if several are being dragged.</summary>
     public static DraggableProp? LastHeld { get; private set; }
 
     static DraggableProp() => Statics.Resetting += static () => LastHeld = null;
@@ -50,7 +50,7 @@ public class DraggableProp : Prop
 
     protected override void OnQuit() => PutDown();
 
-    /// <summary>Off, nobody can pick it up, and whoever holds it puts it down.</summary>
+    /// <summary>Enables or disables touches on the prop. If it is being held when they are disabled, it is put down.</summary>
     public void SetTouchManagerRegistration(bool value)
     {
         if (value)
@@ -58,7 +58,7 @@ public class DraggableProp : Prop
             Register(DraggableComponent, _touchPriority);
             return;
         }
-        PutDown();                                           // no end of the finger will be heard
+        PutDown();                                           // first, because an unregistered prop is not notified when the touch ends
         Unregister(DraggableComponent);
     }
 
@@ -77,11 +77,11 @@ public class DraggableProp : Prop
         base.OnTouchEnded(touch);
     }
 
-    /// <summary>Puts it down, whatever the finger does.</summary>
+    /// <summary>Puts the prop down, even if the touch continues.</summary>
     public void PutDown()
     {
         if (!IsTouched) return;
-        DraggableComponent.TouchHandler.CancelAllTouches();  // the finger would go on moving it
+        DraggableComponent.TouchHandler.CancelAllTouches();  // otherwise the touch would continue to move the prop
         if (IsTouched) OnTouchEnded(new() { Phase = TouchPhase.Canceled });
     }
 

@@ -3,45 +3,47 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Where the ground of a place ends, in the sea or in clouds. What sinks below its height is soon back with the child.</summary>
+/// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such props soon return to the player.</summary>
 public sealed class FallZone : Component
 {
-    private const float Dive = 0.2f, Waves = 0.17f;          // below and above its height
+    private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres below and above the height of the zone
 
-    private static FallZone? _here;
+    private static FallZone? s_current;
 
     [Authored] private ParticleSystem? _splash = null;
     [Authored] private AudioClip? _sound = null;
 
-    static FallZone() => Statics.Resetting += static () => _here = null;
+    static FallZone() => Statics.Resetting += static () => s_current = null;
 
-    protected override void OnEnabled() => _here = this;
+    protected override void OnEnabled() => s_current = this;
 
     protected override void OnDisabled()
     {
-        if (ReferenceEquals(_here, this)) _here = null;
+        if (ReferenceEquals(s_current, this)) s_current = null;
     }
 
-    /// <summary>Where a look meets the waves, if the place has any. Nothing can stand there: they have no collider.</summary>
+    /// <summary>
+    /// Returns where a ray hits the surface of the water, if the stage has any. Props can't be put down there: the hit has no collider.
+    /// </summary>
     public static Hit? Find(Ray ray) =>
-        _here is { _splash: not null } here && ray.Intersects(new Plane(Vector3.UnitY, -here.Transform.Position.Y - Waves), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
+        s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 
-    /// <param name="foot">Of the thing that may have fallen in.</param>
-    public static bool SplashIfBelow(Vector3 foot)
+    /// <param name="bottom">The lowest point of a prop that may have fallen in.</param>
+    public static bool SplashIfBelow(Vector3 bottom)
     {
-        if (_here is not { } here || foot.Y > here.Transform.Position.Y - Dive) return false;
-        Splash(foot);
+        if (s_current is not { } zone || bottom.Y > zone.Transform.Position.Y - MinDepth) return false;
+        Splash(bottom);
         return true;
     }
 
-    public static void Splash(Vector3 place)
+    public static void Splash(Vector3 position)
     {
-        if (_here is not { } here) return;
-        if (here._splash != null)
+        if (s_current is not { } zone) return;
+        if (zone._splash != null)
         {
-            here._splash.Transform.Position = place with { Y = here.Transform.Position.Y };
-            here._splash.Play();
+            zone._splash.Transform.Position = position with { Y = zone.Transform.Position.Y };
+            zone._splash.Play();
         }
-        CoreServices.Get<IAudioService>()?.PlaySFX(here._sound, isStageSFX: false);
+        CoreServices.Get<IAudioService>()?.PlaySFX(zone._sound, isStageSFX: false);
     }
 }

@@ -1,47 +1,50 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Let go in motion, it rolls on, from the last free ground under it: who carries a ball to the skittles wants them to fall.</summary>
+/// <summary>
+/// Lets a prop roll on if it is released in motion, from the last free position below it. Players who carry a ball to the bowling pins expect them to
+/// fall.
+/// </summary>
 public sealed class Momentum : Component
 {
-    private const float Least = 1, Most = 6;                // metres a second
-    private const float Memory = 0.08f;                      // seconds; a hand that rests has forgotten where it came from
+    private const float MinSpeed = 1, MaxSpeed = 6;                // metres per second
+    private const float SmoothingTime = 0.08f;                      // seconds; a prop that is held still for longer does not roll
 
     [Authored] private NavMeshDraggableProp? _prop = null;
 
-    private Vector3 _place, _free, _way;
-    private bool _isLetGo;
+    private Vector3 _lastPosition, _lastFreePosition, _velocity;
+    private bool _isReleased;
 
     protected override void OnFieldsRestored() => _prop ??= Get<NavMeshDraggableProp>();
 
     protected override void OnEnabled()
     {
-        _prop!.TouchBegan += OnTaken;
-        _prop.TouchEnded += OnLetGo;
+        _prop!.TouchBegan += OnPickedUp;
+        _prop.TouchEnded += OnReleased;
     }
 
     protected override void OnDisabled()
     {
-        _prop!.TouchBegan -= OnTaken;
-        _prop.TouchEnded -= OnLetGo;
+        _prop!.TouchBegan -= OnPickedUp;
+        _prop.TouchEnded -= OnReleased;
     }
 
-    private void OnTaken(Prop prop) => (_place, _free, _way) = (Transform.Position, Transform.Position, default);
-    private void OnLetGo(Prop prop) => _isLetGo = true;
+    private void OnPickedUp(Prop prop) => (_lastPosition, _lastFreePosition, _velocity) = (Transform.Position, Transform.Position, default);
+    private void OnReleased(Prop prop) => _isReleased = true;
 
     protected override void LateUpdate()
     {
-        if (_isLetGo) Roll();
+        if (_isReleased) Roll();
         if (!_prop!.IsHeld || Clock.Delta <= 0) return;
-        _way = Vector3.Lerp((Transform.Position - _place).WithY(0) / Clock.Delta, _way, MathF.Exp(-Clock.Delta / Memory));
-        _place = Transform.Position;
-        if (_prop.HasValidPlacement) _free = _place;
+        _velocity = Vector3.Lerp((Transform.Position - _lastPosition).WithY(0) / Clock.Delta, _velocity, MathF.Exp(-Clock.Delta / SmoothingTime));
+        _lastPosition = Transform.Position;
+        if (_prop.HasValidPlacement) _lastFreePosition = _lastPosition;
     }
 
     private void Roll()
     {
-        _isLetGo = false;
-        if (_prop!.IsOverFallZone || _way.Length() < Least || Get<Rigidbody>() is not { Kinematic: false } body) return;
-        Transform.Position = _free;
-        body.Velocity = _way.Normalized() * Math.Min(_way.Length(), Most);
+        _isReleased = false;
+        if (_prop!.IsOverFallZone || _velocity.Length() < MinSpeed || Get<Rigidbody>() is not { Kinematic: false } body) return;
+        Transform.Position = _lastFreePosition;
+        body.Velocity = _velocity.Normalized() * Math.Min(_velocity.Length(), MaxSpeed);
     }
 }

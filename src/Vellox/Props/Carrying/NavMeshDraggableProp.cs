@@ -3,33 +3,33 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Floats a little above whatever the finger points at, and is put down on ground where one can walk.</summary>
+/// <summary>Is held a little above the surface under the finger, and put down on walkable ground.</summary>
 public class NavMeshDraggableProp : DraggableProp
 {
     public const float MaxCastDistance = 500, MaxPlacementCheckRadius = 10;
     public const string WalkableAreaName = "Walkable", CharacterOnlyAreaName = "CharacterOnly";
-    private const float Steep = 0.5f;
+    private const float MinGroundNormalY = 0.5f;
 
     private static readonly Hit[] _hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
-    /// <summary>How far from the walkable ground still counts as on it.</summary>
+    /// <summary>Maximum distance from walkable ground at which a position still counts as being on it.</summary>
     [Authored] public float MaxPlacementError { get; set; } = 0.05f;
     [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
 
     private TouchEvent _lastMoveTouchEvent;
-    private Vector3 _lastPlace;
+    private Vector3 _lastPosition;
     private Hit _lastMovedRayHit;
     private bool _touchMovedThisFrame;
 
-    /// <summary>Layers that are met by what is carried.</summary>
+    /// <summary>The layers that a dragged prop collides with.</summary>
     protected int RaycastLayerMask { get; private set; } = Physics.DefaultMask;
     protected int NavMeshAreaMask { get; private set; } = 1;
-    /// <summary>Between a held thing and what lies under it.</summary>
+    /// <summary>Distance between a held prop and the surface below it.</summary>
     public float DragHeight => 0.1f;
-    /// <summary>What lies under it since it was taken, or last moved.</summary>
+    /// <summary>The surface below the prop when it was picked up or last moved.</summary>
     public Hit LastMovedRayHit => _lastMovedRayHit;
-    /// <summary>Or over clouds: let go there, it falls in.</summary>
+    /// <summary>True over water or clouds. A prop that is released there falls in.</summary>
     public bool IsOverFallZone => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     public bool HasValidPlacement { get; protected set; }
 
@@ -37,18 +37,18 @@ public class NavMeshDraggableProp : DraggableProp
     {
         base.OnWake();
         RaycastLayerMask = ~Layers.Mask(_ignoredLayers);
-        NavMeshAreaMask = AreaOf(WalkableAreaName) | (PlaceOnCharacterOnlyAreas ? AreaOf(CharacterOnlyAreaName) : 0);
+        NavMeshAreaMask = MaskOf(WalkableAreaName) | (PlaceOnCharacterOnlyAreas ? MaskOf(CharacterOnlyAreaName) : 0);
 
-        static int AreaOf(string name) => Navigation.AreaIndex(name) is >= 0 and var index ? 1 << index : 0;
+        static int MaskOf(string name) => Navigation.AreaIndex(name) is >= 0 and var index ? 1 << index : 0;
     }
 
-    /// <summary>It is lifted where it lies.</summary>
+    /// <summary>Lifts the prop at its current position.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         _lastMoveTouchEvent = touch;
         HasValidPlacement = false;
-        _lastPlace = Transform.Position += new Vector3(0, DragHeight, 0);
-        _lastMovedRayHit = Nearest(new(_lastPlace, -Vector3.UnitY)) ?? default;
+        _lastPosition = Transform.Position += new Vector3(0, DragHeight, 0);
+        _lastMovedRayHit = Nearest(new(_lastPosition, -Vector3.UnitY)) ?? default;
         return base.OnTouchBegan(touch);
     }
 
@@ -70,7 +70,7 @@ public class NavMeshDraggableProp : DraggableProp
 
     protected override void LateUpdate()
     {
-        // A held thing stays under a finger that rests while the picture moves.
+        // Keep the prop under a touch that does not move while the camera does.
         if (DragState == DragState.Dragged && !_touchMovedThisFrame)
         {
             DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
@@ -79,19 +79,19 @@ public class NavMeshDraggableProp : DraggableProp
         _touchMovedThisFrame = false;
     }
 
-    /// <summary>From where the finger has put it, onto what lies there as the child sees it.</summary>
+    /// <summary>Moves the prop from its position under the finger to the surface that the player sees there.</summary>
     protected virtual void UpdateMovement()
     {
         if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
         {
             _lastMovedRayHit = surface;
-            _lastPlace = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
+            _lastPosition = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
         }
-        Transform.Position = _lastPlace;
+        Transform.Position = _lastPosition;
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
 
-    /// <summary>Where something seems to be when it lies on a plane that far along an axis; nowhere else than the origin when nobody sees that plane.</summary>
+    /// <summary>Projects a position along the camera ray onto the plane at <paramref name="offset"/> on an axis. Zero if the ray misses the plane.</summary>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(usedCamera);
@@ -99,16 +99,16 @@ public class NavMeshDraggableProp : DraggableProp
         return ray.Intersects(new Plane(axis, -offset * axis.LengthSquared()), out float distance) ? ray.At(distance) : Vector3.Zero;
     }
 
-    /// <summary>Keeps what is carried within its place.</summary>
-    protected virtual Vector3 Confine(Vector3 place) => place;
+    /// <summary>Limits the position of a dragged prop, for example to its room.</summary>
+    protected virtual Vector3 Confine(Vector3 position) => position;
 
-    /// <summary>Where it was let go; derived ones know better places.</summary>
-    protected virtual void UpdatePlacement() => Transform.Position = Lower(_lastPlace);
+    /// <summary>Puts the prop down where it was released. Derived classes look for a better position.</summary>
+    protected virtual void UpdatePlacement() => Transform.Position = Lower(_lastPosition);
 
-    /// <summary>Onto what lies under it.</summary>
-    protected Vector3 Lower(Vector3 held) => held - new Vector3(0, DragHeight, 0);
+    /// <summary>Converts the position of a held prop to its position on the surface below.</summary>
+    protected Vector3 Lower(Vector3 position) => position - new Vector3(0, DragHeight, 0);
 
-    /// <summary>All of it that is solid, and its own point, in the world.</summary>
+    /// <summary>The bounds of all active colliders and of the prop's own position, in world space.</summary>
     protected Box Body
     {
         get
@@ -122,37 +122,37 @@ public class NavMeshDraggableProp : DraggableProp
 
     protected Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
 
-    /// <summary>How far its foot lies below its own point.</summary>
+    /// <summary>Distance from the bottom of the prop up to its own position.</summary>
     protected float GetBottomOffset() => Transform.Position.Y - Body.Min.Y;
 
     protected bool IsOnGround(Vector3 point) => Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground) && ground.Distance < MaxPlacementError;
 
-    // ---- What lies under the finger ----
+    // ---- Surface under the finger ----
 
     private Hit? FindSurface(Ray ray)
     {
-        if (Nearest(ray) is not { } met) return null;
-        if (met.Normal.Y >= Steep) return met;
-        // A wall: what stands on the ground before it, or on top of it if that is where the finger points.
-        var before = met.Point + Vector3.Normalize(met.Normal.WithY(0) + new Vector3(1e-6f)) * (Math.Max(Body.Extents.X, Body.Extents.Z) + 0.05f) + new Vector3(0, 0.1f, 0);
-        return Nearest(new Ray(before, -Vector3.UnitY)) is { Normal.Y: >= Steep } ground ? ground : null;
+        if (Nearest(ray) is not { } hit) return null;
+        if (hit.Normal.Y >= MinGroundNormalY) return hit;
+        // For a wall, use the ground in front of it, or its top if the finger points there.
+        var start = hit.Point + Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f)) * (Math.Max(Body.Extents.X, Body.Extents.Z) + 0.05f) + new Vector3(0, 0.1f, 0);
+        return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }
 
-    /// <summary>Layers that it passes through, but not out of sight.</summary>
+    /// <summary>Additional layers for the raycast. The prop passes through their colliders, but must not disappear behind them.</summary>
     protected virtual int Scenery => 0;
 
-    /// <summary>Something solid, or the waves before it: what is held does not dive.</summary>
+    /// <summary>Returns the nearest solid surface, or the surface of the water if that is nearer: a held prop does not dive.</summary>
     private Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
             if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
-        Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
+        Array.Clear(_hits, 0, count);                        // do not keep references to an unloaded stage
         return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 
-    /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>
+    /// <summary>False for the prop itself, and for characters: the prop would climb onto their heads.</summary>
     protected virtual bool CanSupport(Collider collider) => !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsCharacter(collider);
 
     private protected static bool IsCharacter(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;

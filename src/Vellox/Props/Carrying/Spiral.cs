@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Spots around a point, ring by ring outwards; on the last ring there is one.</summary>
-/// <param name="step">Between two rings.</param>
+/// <summary>Offsets on rings around a point, from the inside to the outside. The last ring has only one offset.</summary>
+/// <param name="step">Distance between two rings.</param>
 public struct Spiral(float step, float maxRadius)
 {
     private readonly float _step = step;

@@ -8,23 +8,23 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Rests only where it stands free on the ground. Let go elsewhere, it lands on the nearest such spot, or is back where it was taken. A mark under
-/// it shows while it is held whether it could be put down there.
+/// A prop that can only be put down on free ground. If it is released elsewhere, it moves to the nearest free position, or back to where it was picked up.
+/// While it is held, an indicator below it shows whether it could be put down there.
 /// </summary>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
-    /// <summary>What a search may cost, in looks at the ground; a look at what stands there costs some more.</summary>
-    private const int MaxPlacementCastChecks = 5000, CostOfSweep = 9;
+    /// <summary>Limits the search for a free position. A ground check costs 1, and an overlap check costs more.</summary>
+    private const int MaxPlacementCastChecks = 5000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
-    private const float LeastStep = 0.4f;
-    private const float MarkHeight = 0.03f, Step = 0.2f;
-    private const float WalkerHeight = 1.2f;
-    private const float Tolerance = 0.02f;                   // things that touch do not stand in each other
+    private const float MinSearchStep = 0.4f;
+    private const float IndicatorHeight = 0.03f, GroundCheckOffset = 0.2f;
+    private const float CharacterHeight = 1.2f;
+    private const float Tolerance = 0.02f;                   // metres; props that touch each other do not overlap
 
-    private static readonly Hit[] _met = new Hit[32];
+    private static readonly Hit[] s_hits = new Hit[32];
 
     [Authored] private NavigationObstacle? _navMeshObstacle = null;
-    /// <summary>Otherwise it goes back at once.</summary>
+    /// <summary>If false, a prop that can't be put down where it was released returns immediately, without a search for a free position nearby.</summary>
     [Authored] public bool CheckForNearestPlacement { get; set; }
     [Authored] private Renderer? _indicatorRenderer = null;
     [Authored] private Material? _validPlacementMaterial = null, _invalidPlacementMaterial = null;
@@ -32,20 +32,20 @@ public abstract class StageModeProp : NavMeshDraggableProp
     [Authored] private float _placementRadius = MaxPlacementCheckRadius;
 
     private bool _hasSettled;
-    private int _lastVersion;                                // of its transform
-    private LayerMask _ground;                               // layers on which it may stand
+    private int _lastVersion;                                // of the transform
+    private LayerMask _groundLayers;                               // layers on which the prop may be put down
 
-    /// <summary>Where it goes back to.</summary>
+    /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
-    /// <summary>That is a better place than the one from which it will be taken next.</summary>
+    /// <summary>True if <see cref="CachedStartingPosition"/> was set in advance, because the current position is not valid. The next drag keeps it.</summary>
     public bool IsStartingPositionCached { get; private set; }
-    /// <summary>It could not be put down where it was let go, nor near there.</summary>
+    /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
 
     protected override void OnWake()
     {
         base.OnWake();
-        _ground = Layers.Mask("Terrain") | (PlaceOnCharacterOnlyAreas ? Layers.Mask("NonCharacterBlocking") : 0);
+        _groundLayers = Layers.Mask("Terrain") | (PlaceOnCharacterOnlyAreas ? Layers.Mask("NonCharacterBlocking") : 0);
     }
 
     public override bool OnTouchBegan(TouchEvent touch)
@@ -77,37 +77,40 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (!IsDragging) return;
         if (HasValidPlacement) SetValidPlacementVisual();
         else SetInvalidPlacementVisual();
-        if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, MarkHeight, 0);
+        if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
     }
 
-    /// <summary>Walkers go around it where it has come to rest, also on others, beyond which it may jut out; not if it lies above their heads.</summary>
+    /// <summary>
+    /// Makes characters walk around the prop once it is at rest. This includes props on top of others, because they may jut out, but not those above the
+    /// characters' heads.
+    /// </summary>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
         bool isMoving = _lastVersion != Transform.Version;
         _lastVersion = Transform.Version;
         if (isMoving) obstacle.Enabled = false;
-        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - Step, 0), -Vector3.UnitY), out _, Step + WalkerHeight, _ground, TriggerMode.Ignore);
+        else if (!_hasSettled) obstacle.Enabled = Physics.Raycast(new Ray(Transform.Position - new Vector3(0, GetBottomOffset() - GroundCheckOffset, 0), -Vector3.UnitY), out _, GroundCheckOffset + CharacterHeight, _groundLayers, TriggerMode.Ignore);
         _hasSettled = !isMoving;
     }
 
-    // ---- The mark ----
+    // ---- Placement indicator ----
 
     public void SetPlacementVisualActive(bool isActive)
     {
         if (_placementIndicator != null) _placementIndicator.Object.SetActive(isActive);
     }
 
-    public void SetValidPlacementVisual() => Paint(_validPlacementMaterial);
-    public void SetInvalidPlacementVisual() => Paint(_invalidPlacementMaterial);
+    public void SetValidPlacementVisual() => SetIndicatorMaterial(_validPlacementMaterial);
+    public void SetInvalidPlacementVisual() => SetIndicatorMaterial(_invalidPlacementMaterial);
 
-    private void Paint(Material? material)
+    private void SetIndicatorMaterial(Material? material)
     {
         if (_indicatorRenderer != null && material != null && _indicatorRenderer.SharedMaterial != material) _indicatorRenderer.SharedMaterial = material;
     }
 
-    // ---- Where it is put down ----
+    // ---- Putting down ----
 
-    /// <summary>It may stay where it is let go although it does not stand on free ground there.</summary>
+    /// <summary>True if the prop may stay where it was released, although that is not free ground.</summary>
     protected virtual bool IsPlacementException() => false;
 
     protected override void UpdatePlacement()
@@ -123,75 +126,77 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (IsOverFallZone) FallZone.Splash(Transform.Position);
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
-        // Another finger may have put something there meanwhile.
+        // Another touch may have put a prop there in the meantime.
         if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, _placementRadius);
     }
 
-    /// <summary>What lies where it cannot stay moves to the nearest spot where it can, and goes back there if it is put down badly.</summary>
+    /// <summary>
+    /// If the prop can't stay where it is, moves it to the nearest free position. That will also be its starting position for the next drag.
+    /// </summary>
     public void UpdateCachedStartingPosition()
     {
-        var here = Transform.Position;
-        if (IsStartingPositionCached || CanPlaceObjectAt(here) || !FindValidPlacementInRadius(here, MaxStartingPositionRadius)) return;
+        var currentPosition = Transform.Position;
+        if (IsStartingPositionCached || CanPlaceObjectAt(currentPosition) || !FindValidPlacementInRadius(currentPosition, MaxStartingPositionRadius)) return;
         (CachedStartingPosition, IsStartingPositionCached) = (Transform.Position, true);
     }
 
     public virtual void ReturnToCachedPosition() => Transform.Position = CachedStartingPosition;
 
-    /// <summary>There is ground under its foot, and nothing that stands there already.</summary>
+    /// <summary>True if there is ground below the prop at this position, no other object is there, and the player can see it.</summary>
     public virtual bool CanPlaceObjectAt(Vector3 position) =>
         Colliders.Length > 0 && IsOnGround(position - new Vector3(0, GetBottomOffset(), 0)) && IsFree(position) && IsInSight(position);
 
-    /// <summary>Nobody loses it there.</summary>
+    /// <summary>False for positions where the player would lose sight of the prop.</summary>
     protected virtual bool IsInSight(Vector3 position) => true;
 
-    /// <summary>Whoever is longer than what one bumps into has a tail there, too.</summary>
+    /// <summary>Also checks for characters, because their bodies are longer than their colliders.</summary>
     protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity) && !Navigation.IsOccupied(position, Math.Max(Body.Extents.X, Body.Extents.Z));
 
-    /// <param name="turn">By which it would be turned there.</param>
-    protected bool IsFree(Vector3 position, Quaternion turn)
+    /// <param name="addedRotation">The rotation to add to the current one.</param>
+    protected bool IsFree(Vector3 position, Quaternion addedRotation)
     {
-        var here = Transform.Position;
+        var currentPosition = Transform.Position;
         foreach (var collider in Colliders)
         {
             if (collider == null || !collider.IsActiveAndEnabled) continue;
             var (center, extents, rotation) = collider is BoxCollider box
-                ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, turn * Transform.Rotation)
-                : (collider.Bounds.Center, collider.Bounds.Extents, turn);
-            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - here, turn) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
-                RaycastLayerMask, _met);
+                ? (Transform.ToWorld(box.Center), box.Size * Vector3.Abs(Transform.WorldScale) / 2, addedRotation * Transform.Rotation)
+                : (collider.Bounds.Center, collider.Bounds.Extents, addedRotation);
+            int count = Physics.BoxSweepAll(position + Vector3.Transform(center - currentPosition, addedRotation) + new Vector3(0, Tolerance, 0), Vector3.Max(extents - new Vector3(Tolerance), new(0.01f)), rotation, -Vector3.UnitY, Tolerance / 2,
+                RaycastLayerMask, s_hits);
             bool isFree = true;
-            for (int i = 0; i < count; i++) isFree &= !IsInTheWay(_met[i].Collider);
-            Array.Clear(_met, 0, count);                     // they would keep a place that is gone
+            for (int i = 0; i < count; i++) isFree &= !IsInTheWay(s_hits[i].Collider);
+            Array.Clear(s_hits, 0, count);                     // do not keep references to an unloaded stage
             if (!isFree) return false;
         }
         return true;
     }
 
-    private bool IsInTheWay(Collider met) => !met.IsTrigger && !met.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, met) < 0 && !_ground.Has(met.Object.Layer);
+    private bool IsInTheWay(Collider other) => !other.IsTrigger && !other.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, other) < 0 && !_groundLayers.Has(other.Object.Layer);
 
-    /// <summary>Moves it to the nearest free spot; false when there is none.</summary>
+    /// <summary>Moves the prop to the nearest free position. Returns false if there is none.</summary>
     protected virtual bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
-        float bottom = GetBottomOffset(), step = LeastStep;
+        float bottom = GetBottomOffset(), step = MinSearchStep;
         foreach (var collider in Colliders)
             if (collider != null && collider.IsActiveAndEnabled) step = Math.Max(step, Math.Max(collider.Bounds.Size.X, collider.Bounds.Size.Z));
-        var spots = new Spiral(step, maxRadius);
-        for (int left = MaxPlacementCastChecks; left > 0 && spots.Next(out var offset); left--)
+        var offsets = new Spiral(step, maxRadius);
+        for (int budget = MaxPlacementCastChecks; budget > 0 && offsets.Next(out var offset); budget--)
         {
-            var foot = start + new Vector3(offset.X, -bottom, offset.Y);
-            // Whoever drops a thing from a roof or into the sea finds it on the ground beside.
-            if (!Navigation.Nearest(foot, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - foot).WithY(0).Length() > MaxPlacementError) continue;
-            left -= CostOfSweep;
-            var place = ground.Point + new Vector3(0, bottom, 0);
-            if (!IsFree(place) || !IsInSight(place)) continue;
-            Transform.Position = place;
+            var bottomPosition = start + new Vector3(offset.X, -bottom, offset.Y);
+            // The ground may be far below or above: a prop that is dropped from a roof or into the sea has to end up on the ground beside it.
+            if (!Navigation.Nearest(bottomPosition, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - bottomPosition).WithY(0).Length() > MaxPlacementError) continue;
+            budget -= OverlapCheckCost;
+            var position = ground.Point + new Vector3(0, bottom, 0);
+            if (!IsFree(position) || !IsInSight(position)) continue;
+            Transform.Position = position;
             return true;
         }
         return false;
     }
 }
 
-/// <summary>Stands for a thing that can be carried.</summary>
+/// <summary>Base class for proxies of draggable props.</summary>
 public abstract class StageModePropProxy<TData> : GameObjectProxy<TData> where TData : ObjectProxyData, new();
 
 public sealed class StageModePropProxy : GameObjectProxy<ObjectProxyData>;

@@ -1,13 +1,13 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Things may be put on it, wherever it stands.</summary>
+/// <summary>A surface on which props can be put, wherever the surface itself is.</summary>
 public interface IStackingSurface
 {
-    /// <summary>What it belongs to, if that can be carried itself.</summary>
+    /// <summary>The draggable prop that the surface belongs to, or null.</summary>
     DraggableProp? Owner { get; }
 }
 
-/// <summary>A friend as a figure: others pass over furniture at the height of the floor.</summary>
+/// <summary>A character in the room. A touch on a visible part of it selects the character, even if the collider of a piece of furniture is in front.</summary>
 public interface ICharacterFigure;
 
 /// <summary>A table, a shelf or a step.</summary>

@@ -5,15 +5,18 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>One of several skittles. Once all have lain still for a while, those that were bowled over or pushed aside hop back to where they first stood, for the next game.</summary>
+/// <summary>
+/// One of several bowling pins. Once all of them have been at rest for a while, those that were knocked over or pushed aside hop back to their initial
+/// positions for the next game.
+/// </summary>
 public sealed class BowlingPinReset : Component
 {
-    private const float Pause = 12, Duration = 0.6f, Later = 0.12f;      // seconds; they hop one after the other
-    private const float Upright = 0.9f;
-    private const float Height = 0.5f, Room = 1.2f, Aside = 0.05f, Away = 0.6f;        // metres; one that was carried away may stand there
+    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the pins hop one after the other
+    private const float MinUprightY = 0.9f;
+    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;        // metres; pins that are further away were carried there, and stay
 
-    private static readonly List<BowlingPinReset> _all = [];
-    private static float _waited;
+    private static readonly List<BowlingPinReset> s_pins = [];
+    private static float s_restTime;
 
     [Authored] private AudioClip? _landing = null;
 
@@ -22,62 +25,62 @@ public sealed class BowlingPinReset : Component
 
     static BowlingPinReset() => Statics.Resetting += static () =>
     {
-        _all.Clear();
-        _waited = 0;
+        s_pins.Clear();
+        s_restTime = 0;
     };
 
-    private bool Lies => Transform.Up.Y < Upright;
-    private bool IsAside => Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > Aside and < Away;
+    private bool IsFallen => Transform.Up.Y < MinUprightY;
+    private bool IsDisplaced => Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > MinDisplacement and < MaxDisplacement;
     private bool IsMoving => _hop is not null || _pin.IsHeld || _pin.Rigidbody is not { IsAtRest: true };
-    private bool HasRoom => CharacterUtilities.ActiveCharacter?.SceneObject is not { } child || Vector3.Distance(child.Transform.Position, _pin.InitialPlacement.Position) > Room;
+    private bool IsInitialPositionFree => CharacterUtilities.ActiveCharacter?.SceneObject is not { } character || Vector3.Distance(character.Transform.Position, _pin.InitialPlacement.Position) > MinCharacterDistance;
 
     protected override void OnWake() => _pin = Object.Need<AdventureModeProp>();
-    protected override void OnEnabled() => _all.Add(this);
+    protected override void OnEnabled() => s_pins.Add(this);
 
     protected override void OnDisabled()
     {
-        _all.Remove(this);
+        s_pins.Remove(this);
         if (_hop is null) return;
         _hop.Kill();
-        Stand();
+        EndHop();
     }
 
-    /// <summary>The first one speaks for all.</summary>
+    /// <summary>Only the first pin in the list checks the state of all of them.</summary>
     protected override void Update()
     {
-        if (!ReferenceEquals(_all[0], this)) return;
-        bool isOver = _all.Exists(static pin => pin.Lies) && !_all.Exists(static pin => pin.IsMoving);
-        _waited = isOver ? _waited + Clock.Delta : 0;
-        if (_waited < Pause || !StageVisibility.IsStageVisible || !_all.TrueForAll(static pin => pin.HasRoom)) return;
+        if (!ReferenceEquals(s_pins[0], this)) return;
+        bool isOver = s_pins.Exists(static pin => pin.IsFallen) && !s_pins.Exists(static pin => pin.IsMoving);
+        s_restTime = isOver ? s_restTime + Clock.Delta : 0;
+        if (s_restTime < ResetDelay || !StageVisibility.IsStageVisible || !s_pins.TrueForAll(static pin => pin.IsInitialPositionFree)) return;
         float delay = 0;
-        foreach (var pin in _all)
-            if (pin.Lies || pin.IsAside) pin.Hop(delay += Later);
+        foreach (var pin in s_pins)
+            if (pin.IsFallen || pin.IsDisplaced) pin.Hop(delay += HopInterval);
     }
 
-    /// <summary>On its way it neither pushes anything nor is taken.</summary>
+    /// <summary>While it hops, the pin does not push other objects and can't be picked up.</summary>
     private void Hop(float delay)
     {
-        SetLoose(false);
+        SetPhysicsEnabled(false);
         _pin.SetTouchManagerRegistration(false);
-        var (place, angles) = _pin.InitialPlacement;
-        _hop = new Sequence().Insert(delay, Transform.JumpTo(place, Height, 1, Duration)).Insert(delay, Transform.TurnTo(angles, Duration)).OnComplete(() =>
+        var (position, angles) = _pin.InitialPlacement;
+        _hop = new Sequence().Insert(delay, Transform.JumpTo(position, HopHeight, 1, HopDuration)).Insert(delay, Transform.TurnTo(angles, HopDuration)).OnComplete(() =>
         {
-            Stand();
+            EndHop();
             _pin.SetTouchManagerRegistration(true);
             CoreServices.Get<IAudioService>()?.PlaySFX(_landing, isStageSFX: false);
         });
     }
 
-    private void Stand()
+    private void EndHop()
     {
         _hop = null;
-        SetLoose(true);
+        SetPhysicsEnabled(true);
         _pin.ResetPlacement();
     }
 
-    private void SetLoose(bool isLoose)
+    private void SetPhysicsEnabled(bool isEnabled)
     {
-        if (_pin.Rigidbody is { } body) body.Kinematic = !isLoose;
-        foreach (var collider in Object.GetAll<Collider>()) collider.IsTrigger = !isLoose;
+        if (_pin.Rigidbody is { } body) body.Kinematic = !isEnabled;
+        foreach (var collider in Object.GetAll<Collider>()) collider.IsTrigger = !isEnabled;
     }
 }

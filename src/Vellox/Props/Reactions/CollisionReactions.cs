@@ -2,7 +2,7 @@ using Kestry.Animations;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Moves when something bumps into it.</summary>
+/// <summary>Plays an animation when another object bumps into this one.</summary>
 public sealed class CollisionReactionAnimation : Component
 {
     [Authored] private Clip? _clip = null;
@@ -13,11 +13,11 @@ public sealed class CollisionReactionAnimation : Component
         if (_animator != null && IsBump(velocity)) _animator.PlayAnimationClip(_clip);
     }
 
-    /// <summary>The ground on which it comes to lie has not bumped into it.</summary>
+    /// <summary>False for very slow contacts, such as the one with the ground when the object comes to rest.</summary>
     internal static bool IsBump(Vector3 velocity) => velocity.LengthSquared() > 0.01f;
 }
 
-/// <summary>Sparkles, or loses leaves, when something bumps into it.</summary>
+/// <summary>Plays a particle effect, such as falling leaves, when another object bumps into this one.</summary>
 public sealed class CollisionReactionParticles : Component
 {
     [Authored] private ParticleSystem? _particleSystem = null;

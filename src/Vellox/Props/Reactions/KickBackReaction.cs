@@ -7,34 +7,34 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A ball that rolls up to somebody is kicked back to the child.</summary>
+/// <summary>Makes an NPC kick a ball back to the player character when it rolls up to them.</summary>
 public sealed class KickBackReaction : Component
 {
-    private const float Pause = 1.5f;                       // seconds until somebody kicks it again
-    private const float Farthest = 12;                      // metres
+    private const float KickInterval = 1.5f;                       // seconds until the ball can be kicked again
+    private const float MaxDistance = 12;                      // metres to the player character
 
     [Authored] private AudioClip? _kick = null;
     [Authored] private AnimatorParameter _kickParameter = new("HappyDanceTrigger");
-    /// <summary>Metres a second, over the ground and up, for each metre that it has to go.</summary>
+    /// <summary>Horizontal and vertical speed in metres per second, for each metre of distance.</summary>
     [Authored] private float _speed = 1.1f, _rise = 0.35f;
 
-    private double _next;
+    private double _nextKickTime;
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
-        if (Clock.Time < _next || other.InParents<NonPlayableTrotling>() is not { } somebody) return;
-        _next = Clock.Time + Pause;
-        StartTask(Return(somebody));
+        if (Clock.Time < _nextKickTime || other.InParents<NonPlayableTrotling>() is not { } npc) return;
+        _nextKickTime = Clock.Time + KickInterval;
+        StartTask(KickBack(npc));
     }
 
-    private IEnumerator Return(NonPlayableTrotling somebody)
+    private IEnumerator KickBack(NonPlayableTrotling npc)
     {
-        somebody.Get<ICharacterAnimator>()?.SetTrigger(_kickParameter);
+        npc.Get<ICharacterAnimator>()?.SetTrigger(_kickParameter);
         yield return Wait.Seconds(0.3f);
-        if (Get<Rigidbody>() is not { Kinematic: false } ball || CharacterUtilities.ActiveCharacter?.SceneObject is not { } child) yield break;
-        var way = (child.Transform.Position - Transform.Position) with { Y = 0 };
-        if (way.Length() > Farthest) yield break;
-        ball.Velocity = way * _speed + new Vector3(0, 1 + way.Length() * _rise, 0);
+        if (Get<Rigidbody>() is not { Kinematic: false } ball || CharacterUtilities.ActiveCharacter?.SceneObject is not { } character) yield break;
+        var offset = (character.Transform.Position - Transform.Position) with { Y = 0 };
+        if (offset.Length() > MaxDistance) yield break;
+        ball.Velocity = offset * _speed + new Vector3(0, 1 + offset.Length() * _rise, 0);
         CoreServices.Get<IAudioService>()?.PlaySFX(_kick, isStageSFX: false);
     }
 }

@@ -6,7 +6,7 @@ using Kestry.Vellox.Props.Audio;
 
 namespace Kestry.Vellox.Props
 {
-    /// <summary>Sparkles and sounds as long as the friend is near.</summary>
+    /// <summary>Plays particles and sounds while the player character is near.</summary>
     public sealed class ProximityParticleHotspot : Hotspot
     {
         [Authored] private List<ParticleSystem?> _particleSystems = [];
@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Props
         private PropLoop? _loop;
         private bool _isNear;
 
-        /// <remarks>Also told when somebody who was close steps back a little: the sound must not begin anew.</remarks>
+        /// <remarks>Also called when the character leaves the inner area but is still near. The sound must not start again then.</remarks>
         protected override void OnEntered()
         {
             base.OnEntered();
@@ -47,7 +47,7 @@ namespace Kestry.Vellox.Props
 
 namespace Kestry.Vellox.Props.Animation
 {
-    /// <summary>Moves as long as the friend is near.</summary>
+    /// <summary>Plays an animation while the player character is near.</summary>
     public sealed class ProximityPropAnimation : Hotspot, IPropAnimator
     {
         [Authored] private KestryAnimator? _animator = null;
@@ -65,7 +65,7 @@ namespace Kestry.Vellox.Props.Animation
         protected override void OnExited()
         {
             base.OnExited();
-            if (_isNear && _loops) StopAnimation();         // what is done once comes to its end
+            if (_isNear && _loops) StopAnimation();         // an animation without a loop plays to its end
             _isNear = false;
         }
 
@@ -74,7 +74,7 @@ namespace Kestry.Vellox.Props.Animation
             if (_animator != null) _animator.Play(_animation, AlwaysAnimatingPropAnimation.Looping(_loops));
         }
 
-        /// <remarks>What idles goes on idling; everything else stands still.</remarks>
+        /// <remarks>Returns to the default animation if there is one. Otherwise, the object stops moving.</remarks>
         public void StopAnimation()
         {
             if (_animator == null) return;
@@ -83,7 +83,7 @@ namespace Kestry.Vellox.Props.Animation
         }
     }
 
-    /// <summary>Never rests.</summary>
+    /// <summary>Plays an animation as long as it is enabled.</summary>
     public sealed class AlwaysAnimatingPropAnimation : Component, IPropAnimator
     {
         [Authored] private KestryAnimator? _animator = null;

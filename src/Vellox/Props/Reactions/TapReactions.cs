@@ -5,10 +5,10 @@ using Kestry.Vellox.Props.Audio;
 
 namespace Kestry.Vellox.Props
 {
-    /// <summary>Answers when its prop is touched.</summary>
+    /// <summary>Base class for components that react when their prop is touched.</summary>
     public abstract class TapReaction : Component
     {
-        /// <summary>The one on the same object, unless content names another.</summary>
+        /// <summary>The prop on the same object, unless content assigns another one.</summary>
         [Authored] private Prop? _prop = null;
 
         protected override void OnFieldsRestored() => _prop ??= Get<Prop>();
@@ -26,7 +26,7 @@ namespace Kestry.Vellox.Props
         protected abstract void OnTapped(Prop prop);
     }
 
-    /// <summary>Sounds at a tap. One that toggles sounds until the next one.</summary>
+    /// <summary>Plays a sound when the prop is tapped. With <c>_toggleAudio</c>, the sound loops until the next tap.</summary>
     public sealed class TapPropAudio : TapReaction
     {
         [Authored] private bool _toggleAudio = false;
@@ -54,7 +54,7 @@ namespace Kestry.Vellox.Props
         }
     }
 
-    /// <summary>Sparkles at a tap. One that toggles goes on until the next one.</summary>
+    /// <summary>Plays particles when the prop is tapped. With <c>_toggleParticles</c>, they continue until the next tap.</summary>
     public sealed class TapPropParticles : TapReaction
     {
         [Authored] private bool _toggleParticles = false;
@@ -92,7 +92,7 @@ namespace Kestry.Vellox.Props.Animation
         void StopAnimation();
     }
 
-    /// <summary>Moves at a tap, and to the end before it answers the next one.</summary>
+    /// <summary>Plays an animation when the prop is tapped, and ignores further taps until it has ended.</summary>
     public sealed class TapPropAnimation : TapReaction, IPropAnimator
     {
         [Authored] private KestryAnimator? _animator = null;

@@ -11,7 +11,7 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>How one sits down, and gets up again.</summary>
+/// <summary>The animations for sitting down and getting up.</summary>
 [Known]
 public sealed class CharacterAnchorHotspotAnimationData
 {
@@ -24,7 +24,7 @@ public sealed class CharacterAnchorHotspotAnimationData
     public AnimatorParameter DeanchorAnimatorParameter => _deanchorTriggerParameter;
 }
 
-/// <summary>The way onto a seat, such as over a step.</summary>
+/// <summary>The path to a seat, for example over a step.</summary>
 [Known]
 public sealed class CharacterAnchorHotspotPropAnchoringPath
 {
@@ -34,20 +34,19 @@ public sealed class CharacterAnchorHotspotPropAnchoringPath
 }
 
 /// <summary>
-/// Something with seats. The friend who was sent here sits down, and gets up again once the child wants to go elsewhere; others of the town find a
-/// place on it, too.
+/// A prop with seats. A character that the player has sent here sits down, and gets up when the player sends it elsewhere. NPCs can sit down here, too.
 /// </summary>
 public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 {
     private const string AnchoredLayer = "TransparentFX";
-    private const float UsualSeconds = 0.5f, Arm = 1.5f, SecondsToMarker = 1;
+    private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
 
     [Authored] private List<Transform> _characterAnchors = [];
     [Authored] private List<CharacterAnchorHotspotPropAnchoringPath> _anchoringMidPoints = [];
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
     [Authored] private AnimatorParameter _getUpSpeedMultiplierParameter = new("GetUpSpeedMultiplier");
     [Authored] private MarkerTarget? _markerTarget = null;
-    /// <summary>As a swing does: whoever sits goes to and fro with it.</summary>
+    /// <summary>If true, sitting characters move with their seat, as on a swing.</summary>
     [Authored] private bool _takesGuestsAlong = false;
 
     private readonly List<CharacterSlot> _characterSlots = [];
@@ -56,10 +55,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     public event Action? Destroyed;
 
-    /// <summary>Ignores touches, and keeps whoever sits.</summary>
+    /// <summary>If true, the prop ignores touches, and characters stay on their seats.</summary>
     public bool IsEditMode { get; set; }
 
-    /// <summary>A seat, and who sits there: a friend, or somebody of the town.</summary>
+    /// <summary>A seat and its occupant, which is a playable character or an NPC.</summary>
     private sealed class CharacterSlot(Transform anchor, int index)
     {
         public readonly Transform Anchor = anchor;
@@ -67,16 +66,16 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public ICharacterNavigator? Character;
         public Transform? Npc;
         public Sequence? Movement;
-        /// <summary>How they sat down: so they get up, whoever has come after them.</summary>
+        /// <summary>Chosen when the character sits down, and also used when it gets up. Another character may get different animations meanwhile.</summary>
         public CharacterAnchorHotspotAnimationData? Animation;
-        /// <summary>Whoever gets up goes there then; it may change meanwhile.</summary>
+        /// <summary>Where the character goes after getting up. May change until then.</summary>
         public Vector3? Destination;
         public bool IsGettingUp;
 
         public bool Occupied => Character is { SceneObject: not null } || Npc != null;
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -90,23 +89,23 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         base.OnDestroyed();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
-        if (CharacterNavigator is { } guest) guest.DestinationUpdated -= CancelAnchoring;
+        if (CharacterNavigator is { } navigator) navigator.DestinationUpdated -= CancelAnchoring;
         foreach (var slot in _characterSlots)
-            if (slot.Character is { } character) SetDown(character);
+            if (slot.Character is { } character) PutOnGround(character);
         Guard.Raise(Destroyed);
     }
 
-    // ---- The way here ----
+    // ---- Walking to a seat ----
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEditMode || !base.OnTouchBegan(touch)) return false;
         if (CharacterNavigator is not ({ Agent.Enabled: true } or { IsOnAnchor: true }) || HasArrived(CharacterNavigator)) return true;
-        var guest = CharacterNavigator;
-        if (!guest.IsControllable && !OverrideControlLock) return true;
+        var navigator = CharacterNavigator;
+        if (!navigator.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
-        guest.DestinationUpdated -= CancelAnchoring;
-        guest.DestinationUpdated += CancelAnchoring;
+        navigator.DestinationUpdated -= CancelAnchoring;
+        navigator.DestinationUpdated += CancelAnchoring;
         return true;
     }
 
@@ -119,7 +118,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination == Goal) return;                     // who had to get up from another seat sets off now
+        if (destination == Goal) return;                     // the character had to get up from another seat first, and starts to walk here only now
         navigator.DestinationUpdated -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();
@@ -127,35 +126,35 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void Update()
     {
-        if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } guest) return;
-        // A way that ends early, before a fence, has no way left, either.
-        if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > Arm || !HasOpenSlot() || !TryAnchorPlayableCharacter(guest)) return;
+        if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } navigator) return;
+        // The remaining distance is also 0 at the end of a partial path, for example in front of a fence.
+        if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > MaxSeatDistance || !HasOpenSlot() || !TryAnchorPlayableCharacter(navigator)) return;
         _anchoringRequested = false;
     }
 
     // ---- Sitting down ----
 
     public bool HasOpenSlot() => _characterSlots.Exists(static slot => !slot.Occupied);
-    public bool IsCharacterOnHotspot(ICharacterNavigator navigator) => SlotOf(navigator) is not null;
-    private CharacterSlot? SlotOf(ICharacterNavigator navigator) => _characterSlots.Find(slot => ReferenceEquals(slot.Character, navigator));
-    private CharacterAnchorHotspotAnimationData? Chosen => _anchoringAnimationDatas.ElementAtOrDefault(_chosenAnchoringAnimationData);
+    public bool IsCharacterOnHotspot(ICharacterNavigator navigator) => FindSlot(navigator) is not null;
+    private CharacterSlot? FindSlot(ICharacterNavigator navigator) => _characterSlots.Find(slot => ReferenceEquals(slot.Character, navigator));
+    private CharacterAnchorHotspotAnimationData? ChosenAnimation => _anchoringAnimationDatas.ElementAtOrDefault(_chosenAnchoringAnimationData);
 
     private void ChooseAnimation() => _chosenAnchoringAnimationData = _anchoringAnimationDatas.Count > 1 ? Dice.Range(0, _anchoringAnimationDatas.Count) : 0;
 
     public bool TryAnchorPlayableCharacter(ICharacterNavigator character)
     {
         ArgumentNullException.ThrowIfNull(character);
-        if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot || character.SceneObject is not { } sitter) return false;
+        if (_characterSlots.Find(static slot => !slot.Occupied) is not { } slot || character.SceneObject is not { } characterObject) return false;
         ChooseAnimation();
-        (slot.Character, slot.Animation, slot.Destination, slot.IsGettingUp) = (character, Chosen, null, false);
+        (slot.Character, slot.Animation, slot.Destination, slot.IsGettingUp) = (character, ChosenAnimation, null, false);
         character.Deanchor += OnCharacterDeanchored;
         character.DestinationUpdated += OnCharacterDestinationUpdated;
         character.SetEnabled(false);
-        sitter.Layer = Layers.Find(AnchoredLayer);
-        Play(character, Chosen?.AnchorTriggerParameter);
+        characterObject.Layer = Layers.Find(AnchoredLayer);
+        Play(character, ChosenAnimation?.AnchorTriggerParameter);
 
-        float seconds = Chosen?.AnchoringAnimationClip?.Length ?? UsualSeconds;
-        slot.Movement = new Sequence().Append(Way(sitter.Transform, PathOf(slot), slot.Anchor.Position, seconds)).Join(sitter.Transform.TurnTo(slot.Anchor.Euler, seconds)).AppendCallback(CountAnimation);
+        float duration = ChosenAnimation?.AnchoringAnimationClip?.Length ?? DefaultDuration;
+        slot.Movement = new Sequence().Append(MoveAlong(characterObject.Transform, GetPath(slot), slot.Anchor.Position, duration)).Join(characterObject.Transform.TurnTo(slot.Anchor.Euler, duration)).AppendCallback(CountAnimation);
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
         CoreServices.Get<TelemetryService>()?.IncrementCurrentObjectInteractionsAmount();
         return true;
@@ -166,16 +165,16 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (Stage.CurrentStageType == EStageType.Adventure) CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_CHARACTER_PROP_ANIMATIONS);
     }
 
-    private IEnumerable<Vector3> PathOf(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
+    private IEnumerable<Vector3> GetPath(CharacterSlot slot) => _anchoringMidPoints.ElementAtOrDefault(slot.Index)?.PathPoints.Select(static point => point.Position) ?? [];
 
-    private static Tween Way(Transform moved, IEnumerable<Vector3> over, Vector3 to, float seconds) => moved.MoveAlong([.. over, to], seconds).Ease(Ease.Linear);
+    private static Tween MoveAlong(Transform transform, IEnumerable<Vector3> path, Vector3 destination, float duration) => transform.MoveAlong([.. path, destination], duration).Ease(Ease.Linear);
 
     private static void Play(ICharacterNavigator character, AnimatorParameter? trigger)
     {
         if (trigger is not null) character.SceneObject?.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(trigger);
     }
 
-    /// <summary>After the prop was moved.</summary>
+    /// <summary>Moves sitting characters to their seats. Call this after the prop has been moved.</summary>
     public void RefreshCharacters()
     {
         foreach (var slot in _characterSlots) slot.Character?.SceneObject?.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
@@ -185,7 +184,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     {
         if (!_takesGuestsAlong) return;
         foreach (var slot in _characterSlots)
-            if (slot is { Character.SceneObject: { } sitter, Movement: not { IsAlive: true }, IsGettingUp: false }) sitter.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
+            if (slot is { Character.SceneObject: { } characterObject, Movement: not { IsAlive: true }, IsGettingUp: false }) characterObject.Transform.Place(slot.Anchor.Position, slot.Anchor.Rotation);
     }
 
     public bool TryAnchorNpc(Transform npc, out AnimatorParameter? trigger)
@@ -196,76 +195,76 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         ChooseAnimation();
         slot.Npc = npc;
         npc.Place(slot.Anchor.Position, slot.Anchor.Rotation);
-        trigger = Chosen?.AnchorTriggerParameter;
+        trigger = ChosenAnimation?.AnchorTriggerParameter;
         return true;
     }
 
     // ---- Getting up ----
 
-    /// <summary>Of whoever has come last.</summary>
-    public float GetDeanchorAnimationDuration() => SecondsToGetUp(Chosen);
+    /// <summary>Returns the duration in seconds for the character that has sat down last.</summary>
+    public float GetDeanchorAnimationDuration() => GetUpDuration(ChosenAnimation);
 
-    private static float SecondsToGetUp(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? UsualSeconds;
+    private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
 
     private void OnCharacterDestinationUpdated(ICharacterNavigator navigator, Vector3 destination)
     {
-        bool isPlayed = CharacterUtilities.ActiveCharacter is not { } active || ReferenceEquals(active.SceneObject, navigator.SceneObject);
-        if (isPlayed && !IsEditMode && SlotOf(navigator) is { } slot) GetUp(slot, destination);
+        bool isActiveCharacter = CharacterUtilities.ActiveCharacter is not { } active || ReferenceEquals(active.SceneObject, navigator.SceneObject);
+        if (isActiveCharacter && !IsEditMode && FindSlot(navigator) is { } slot) GetUp(slot, destination);
     }
 
-    /// <summary>Who is played again stands up and waits to be sent somewhere.</summary>
+    /// <summary>A sitting character that becomes the active one gets up, and waits for a destination.</summary>
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && SlotOf(navigator) is { } slot) GetUp(slot, null);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && FindSlot(navigator) is { } slot) GetUp(slot, null);
     }
 
-    /// <summary>Back to the ground by the way on which one came, and on to where the child has tapped last.</summary>
+    /// <summary>Moves the character back to the ground by the path on which it came, and sends it to the last destination that the player has chosen.</summary>
     private void GetUp(CharacterSlot slot, Vector3? destination)
     {
         slot.Destination = destination ?? slot.Destination;
-        if (slot.IsGettingUp || slot.Character is not { SceneObject: { } sitter, Agent: { } agent } character) return;
+        if (slot.IsGettingUp || slot.Character is not { SceneObject: { } characterObject, Agent: { } agent } character) return;
         slot.IsGettingUp = true;
         slot.Movement?.Kill();
-        sitter.Layer = 0;
+        characterObject.Layer = 0;
         Play(character, slot.Animation?.DeanchorAnimatorParameter);
 
-        float speed = sitter.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var set ? set : 1;
-        float seconds = SecondsToGetUp(slot.Animation) / speed / 2;
-        var way = new Sequence();
-        if (Navigation.Nearest((NavigationAnchor ?? sitter.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) way.Append(Way(sitter.Transform, PathOf(slot).Reverse(), ground.Point, seconds));
-        slot.Movement = way.AppendCallback(() =>
+        float speed = characterObject.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var multiplier ? multiplier : 1;
+        float duration = GetUpDuration(slot.Animation) / speed / 2;
+        var movement = new Sequence();
+        if (Navigation.Nearest((NavigationAnchor ?? characterObject.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) movement.Append(MoveAlong(characterObject.Transform, GetPath(slot).Reverse(), ground.Point, duration));
+        slot.Movement = movement.AppendCallback(() =>
         {
-            var goal = slot.Destination;
-            Free(slot);
+            var target = slot.Destination;
+            Release(slot);
             character.SetEnabled(true);
-            if (goal is { } there) character.SetDestination(there, true);
-            DelayCall.BySeconds(SecondsToMarker, () => EnableMarker(character));
+            if (target is { } position) character.SetDestination(position, true);
+            DelayCall.BySeconds(MarkerDelay, () => EnableMarker(character));
         });
     }
 
-    /// <summary>Somebody takes the friend away from here: it lets them go at once, where they are.</summary>
+    /// <summary>Releases a character immediately, wherever it is, because other code needs to move it.</summary>
     private void OnCharacterDeanchored(ICharacterNavigator navigator)
     {
-        if (SlotOf(navigator) is not { } slot) return;
+        if (FindSlot(navigator) is not { } slot) return;
         slot.Movement?.Kill();
-        if (navigator.SceneObject is { } sitter)
+        if (navigator.SceneObject is { } characterObject)
         {
-            sitter.Layer = 0;
+            characterObject.Layer = 0;
             if (!slot.IsGettingUp) Play(navigator, slot.Animation?.DeanchorAnimatorParameter);
         }
-        Free(slot);
+        Release(slot);
         if (navigator.SceneObject is not null) navigator.SetEnabled(true);
         EnableMarker(navigator);
     }
 
-    /// <summary>The seat goes, such as one that is far from the child.</summary>
-    private void SetDown(ICharacterNavigator character)
+    /// <summary>Puts a character on the ground because its seat is being unloaded, for example when the player is far away.</summary>
+    private void PutOnGround(ICharacterNavigator character)
     {
         OnCharacterDeanchored(character);
-        if (character.SceneObject is { } sitter) character.SetPosition(sitter.Transform.Position);
+        if (character.SceneObject is { } characterObject) character.SetPosition(characterObject.Transform.Position);
     }
 
-    private void Free(CharacterSlot slot)
+    private void Release(CharacterSlot slot)
     {
         if (slot.Character is { } character)
         {
@@ -275,26 +274,26 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         (slot.Character, slot.Movement, slot.Destination, slot.IsGettingUp) = (null, null, null, false);
     }
 
-    // ---- The mark over it ----
+    // ---- Marker ----
 
-    /// <summary>Who is being shown around has something else to follow.</summary>
-    private bool IsInviting => HasOpenSlot() && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
+    /// <summary>False during a tutorial, so that the marker does not distract the player.</summary>
+    private bool CanShowMarker => HasOpenSlot() && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
 
     private void EnableMarker(ICharacterNavigator navigator)
     {
-        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } there || SlotOf(navigator) is not null) return;
-        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, there.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = IsInviting;
+        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } characterObject || FindSlot(navigator) is not null) return;
+        if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, characterObject.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = CanShowMarker;
     }
 
     protected override void OnHotspotStarted()
     {
         base.OnHotspotStarted();
-        if (_markerTarget != null && IsInviting) _markerTarget.IsMarkersActive = true;
+        if (_markerTarget != null && CanShowMarker) _markerTarget.IsMarkersActive = true;
     }
 
     protected override void OnHotspotExited()
     {
-        if (!_anchoringRequested) base.OnHotspotExited();    // who was called back in leaving is on her way here
+        if (!_anchoringRequested) base.OnHotspotExited();    // a character that was called back while leaving is on its way here
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }

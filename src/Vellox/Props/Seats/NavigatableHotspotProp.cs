@@ -5,15 +5,15 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A place to go to: a touch sends the friend there, and it tells when they have come.</summary>
+/// <summary>A prop to which a touch sends the player character. Raises an event when the character has arrived.</summary>
 public class NavigatableHotspotProp : Prop
 {
     private const float MeshReach = 0.2f;
 
-    /// <summary>Also while the child must not walk about.</summary>
+    /// <summary>If true, the character can be sent here even while the controls are locked.</summary>
     [Authored] public bool OverrideControlLock { get; set; }
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>Where the friend stops.</summary>
+    /// <summary>Where the character stops.</summary>
     [Authored] private Transform? _navigationAnchor = null;
     [Authored] private float _stoppingDistance = 0.15f;
 
@@ -21,11 +21,11 @@ public class NavigatableHotspotProp : Prop
 
     public event Action<NavigatableHotspotProp>? PropHotspotEntered;
 
-    /// <summary>Whom the last touch has sent here.</summary>
+    /// <summary>The character that was sent here by the last touch.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
     public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = true } };
 
-    /// <summary>Of the friend's way here.</summary>
+    /// <summary>Destination of the character's path to this prop.</summary>
     protected Vector3? Goal { get; private set; }
     protected Hotspot? Hotspot => _hotspot == null ? null : _hotspot;
     protected Transform? NavigationAnchor => _navigationAnchor == null ? null : _navigationAnchor;
@@ -47,7 +47,7 @@ public class NavigatableHotspotProp : Prop
     protected override void OnEnabled() => Register(Touchable, TouchPriority.High2);
     protected override void OnDisabled() => Unregister(Touchable);
 
-    /// <summary>While nobody is played who could come, the finger also goes on to the ground, which tells so.</summary>
+    /// <summary>If no character is active, the touch also reaches the ground, which reminds the player to choose one.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (this.IsOccludedAt(touch)) return false;
@@ -56,7 +56,7 @@ public class NavigatableHotspotProp : Prop
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
     }
 
-    /// <summary>Whoever is stays.</summary>
+    /// <summary>True if the character is already here. It is not sent to the prop again then.</summary>
     protected virtual bool HasArrived(ICharacterNavigator navigator) => false;
 
     public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveNavigator;
@@ -65,10 +65,10 @@ public class NavigatableHotspotProp : Prop
     {
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
-        if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var place) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out place)) return;
-        Goal = null;                                         // whoever has sent the friend here before hears that it is a new way
-        if (navigator.SetDestination(place.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
-        Goal = place.Point;
+        if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
+        Goal = null;                                         // handlers of DestinationUpdated must not mistake the new path for the previous one
+        if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
+        Goal = destination.Point;
     }
 
     protected virtual void OnHotspotStarted() => Guard.Raise(PropHotspotEntered, this);

@@ -6,39 +6,39 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Says of a thing of a place, or of a whole group of things, that there may be shimmer in it, and how the child gets it out.</summary>
+/// <summary>Marks an object, or all members of a proxy group, as props that may contain shimmer, and defines how the player can get it out.</summary>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;
-    /// <summary>Parts of the names of those in the group that hold none.</summary>
+    /// <summary>Group members whose name contains one of these strings have no shimmer.</summary>
     [Authored] private string[] _exceptions = [];
 
     protected override void OnWake()
     {
-        foreach (var thing in Things())
+        foreach (var target in FindTargets())
         {
-            if (_isTappable) PropTags.TappablePropShimmer.Add(thing);
-            if (_isCollideable) PropTags.CollideablePropShimmer.Add(thing);
-            if (_isDraggable) PropTags.DraggablePropShimmer.Add(thing);
+            if (_isTappable) PropTags.TappablePropShimmer.Add(target);
+            if (_isCollideable) PropTags.CollideablePropShimmer.Add(target);
+            if (_isDraggable) PropTags.DraggablePropShimmer.Add(target);
         }
     }
 
     protected override void OnDestroyed()
     {
-        foreach (var thing in Things())
-            foreach (var tag in (Tag[])[PropTags.TappablePropShimmer, PropTags.CollideablePropShimmer, PropTags.DraggablePropShimmer]) tag.Remove(thing);
+        foreach (var target in FindTargets())
+            foreach (var tag in (Tag[])[PropTags.TappablePropShimmer, PropTags.CollideablePropShimmer, PropTags.DraggablePropShimmer]) tag.Remove(target);
     }
 
-    private IEnumerable<SceneObject> Things() => Get<ProxyCullingGroup>() is not { } group
+    private IEnumerable<SceneObject> FindTargets() => Get<ProxyCullingGroup>() is not { } group
         ? [Object]
-        : group.Members.Where(proxy => proxy is not (null or TrotlingProxy) && !Array.Exists(_exceptions, part => proxy.Object.Name.Contains(part, StringComparison.Ordinal))).Select(static proxy => proxy.Object);
+        : group.Members.Where(proxy => proxy is not (null or TrotlingProxy) && !Array.Exists(_exceptions, name => proxy.Object.Name.Contains(name, StringComparison.Ordinal))).Select(static proxy => proxy.Object);
 }
 
-/// <summary>Asks for a prop's shimmer when the child plays with it. Whether there is any left, the service knows.</summary>
+/// <summary>Requests the shimmer of a prop when the player interacts with it. The service knows whether there is any left.</summary>
 public sealed class PropShimmerComponent : Component
 {
     [Authored] private Prop? _prop = null;
-    /// <summary>Metres around it.</summary>
+    /// <summary>Metres around the prop.</summary>
     [Authored] private float _shimmerSpawnRadius = 1;
 
     private bool _isTappableSetup, _isCollideableSetup, _isDraggableSetup;
@@ -68,7 +68,7 @@ public sealed class PropShimmerComponent : Component
         if (_prop != null) _prop.CollisionEntered += TrySpawnShimmerFromCollision;
     }
 
-    /// <summary>It jumps out as soon as the prop is taken.</summary>
+    /// <summary>The shimmer appears as soon as the prop is picked up.</summary>
     public void SetupDraggable()
     {
         if (_isDraggableSetup) return;
@@ -78,7 +78,7 @@ public sealed class PropShimmerComponent : Component
 
     private void TrySpawnShimmerFromCollision(Prop prop, Collision collision)
     {
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && collision.Other.Transform.IsChildOf(friend.Transform))
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character && collision.Other.Transform.IsChildOf(character.Transform))
             Service?.SpawnShimmerFromCollision(prop.Object, _shimmerSpawnRadius);
     }
 }

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>How many props hold shimmer, and how much. Until the document has come, none do.</summary>
+/// <summary>Defines how many props contain shimmer, and how much. Until the configuration has been loaded, none do.</summary>
 public sealed class PropShimmerConfiguration : FilterableConfiguration
 {
     public override string Key => "PropShimmer";
@@ -11,7 +11,7 @@ public sealed class PropShimmerConfiguration : FilterableConfiguration
     public int ShimmerEarnedByTap { get; private set; }
     public int ShimmerEarnedByCollision { get; private set; }
     public int ShimmerEarnedByDrag { get; private set; }
-    /// <summary>One in so many; 0 for none.</summary>
+    /// <summary>With a value of N, one in N props contains shimmer. 0 for none.</summary>
     public int ShimmerSpawnOddsByTap { get; private set; }
     public int ShimmerSpawnOddsByCollision { get; private set; }
     public int ShimmerSpawnOddsByDrag { get; private set; }
@@ -26,6 +26,6 @@ public sealed class PropShimmerConfiguration : FilterableConfiguration
         ShimmerSpawnOddsByCollision = Read(nameof(ShimmerSpawnOddsByCollision), 1);
         ShimmerSpawnOddsByDrag = Read(nameof(ShimmerSpawnOddsByDrag), 1);
 
-        int Read(string key, int otherwise) => document.Read(key, otherwise);
+        int Read(string key, int defaultValue) => document.Read(key, defaultValue);
     }
 }

@@ -6,7 +6,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Some props of a place hold shimmer, which jumps out when the child first plays with them.</summary>
+/// <summary>Chooses props of a stage that contain shimmer, and releases it when the player first interacts with them.</summary>
 public interface IPropShimmerService
 {
     Theatre.Stage? Stage { get; set; }
@@ -16,7 +16,7 @@ public interface IPropShimmerService
     void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius);
 }
 
-/// <remarks>All that may hold some listen to the child; which ones do is drawn anew on each visit.</remarks>
+/// <remarks>All candidates react to the player. Which of them contain shimmer is chosen at random on each visit.</remarks>
 public sealed class PropShimmerService : IPropShimmerService, IDisposable
 {
     private readonly PropShimmerConfiguration _configuration;
@@ -40,7 +40,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
         Objects.Destroy(_configuration);
     }
 
-    // ---- Which ones ----
+    // ---- Selection ----
 
     public void OnStageLoaded()
     {
@@ -61,15 +61,15 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     private static bool IsIn(PropTags tag, ObjectProxy proxy) => proxy != null && tag.Contains(proxy.Object);
 
-    /// <param name="spawnOdds">One in so many, rounded down.</param>
+    /// <param name="spawnOdds">With a value of N, one in N props is chosen, rounded down.</param>
     private static void RandomizePropShimmer(List<ObjectProxy> filteredProxies, List<ObjectProxy> possibleProxies, int spawnOdds)
     {
         filteredProxies.Clear();
-        for (int left = spawnOdds <= 0 ? 0 : possibleProxies.Count / spawnOdds; left > 0; left--)
+        for (int count = spawnOdds <= 0 ? 0 : possibleProxies.Count / spawnOdds; count > 0; count--)
         {
-            var drawn = Dice.Pick(possibleProxies);
-            possibleProxies.Remove(drawn);
-            filteredProxies.Add(drawn);
+            var proxy = Dice.Pick(possibleProxies);
+            possibleProxies.Remove(proxy);
+            filteredProxies.Add(proxy);
         }
     }
 
@@ -82,13 +82,13 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
         if (IsIn(PropTags.DraggablePropShimmer, proxy)) component.SetupDraggable();
     }
 
-    // ---- It jumps out ----
+    // ---- Release ----
 
     public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _tappedProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
     public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
     public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
 
-    /// <summary>Once for each way of playing and each visit.</summary>
+    /// <summary>Releases shimmer only once per visit for each kind of interaction.</summary>
     private void SpawnShimmer(SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
     {
         if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;
