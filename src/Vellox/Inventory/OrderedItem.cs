@@ -2,11 +2,11 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.Rewards.Items;
 
-/// <summary>An item that has its place among those to be earned.</summary>
+/// <summary>An item with a position in the order in which items are earned.</summary>
 [Known]
 public sealed class OrderedItem : Item<OrderedItemData>, IComparable<OrderedItem>
 {
-    /// <summary>Where it goes once it is owned.</summary>
+    /// <summary>The collection that the item is added to when the player gets it.</summary>
     public string? CollectionID { get => Data.CollectionID; set => Data.CollectionID = value; }
     public int UnlockOrder { get => Data.UnlockOrder; set => Data.UnlockOrder = value; }
     public string? IconGuid { get => Data.IconGuid; set => Data.IconGuid = value; }
@@ -26,7 +26,7 @@ public sealed class OrderedItem : Item<OrderedItemData>, IComparable<OrderedItem
 public sealed class OrderedItemData : ItemData
 {
     public string? CollectionID { get; set; }
-    /// <summary>0 for what is there from the start.</summary>
+    /// <summary>0 for items that the player has from the start.</summary>
     public int UnlockOrder { get; set; }
     public string? IconGuid { get; set; }
     public string? PreviewMeshGuid { get; set; }

@@ -3,11 +3,11 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.Rewards.Items;
 
-/// <summary>What a thing of this game is. Where it belongs and when it is earned comes with the document "ItemDefinitions".</summary>
+/// <summary>Defines an item of this game. Its collection and unlock order are read from the configuration "ItemDefinitions".</summary>
 public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 {
-    /// <param name="guid">Saves name the item's asset by it: it stays, wherever the file goes.</param>
-    /// <param name="textKey">Where its texts go by another name than it does.</param>
+    /// <param name="guid">The GUID of the item's asset. Saved games refer to the asset by this GUID, so it must not change when the file is moved.</param>
+    /// <param name="textKey">The name of the item in the keys of its texts, if that is not its ID.</param>
     public VelloxItemDefinition(string id, string? guid = null, string? textKey = null)
     {
         Description = $"Item_{textKey ?? id}_Description";
@@ -18,13 +18,13 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 
     public override string? ID { get; set; }
     public string? CollectionID { get; set; }
-    /// <summary>The lowest come first; 0 is there from the start.</summary>
+    /// <summary>Items with lower numbers are earned first. The player has items with 0 from the start.</summary>
     public int UnlockOrder { get; set; }
-    /// <summary>Its picture in a tray.</summary>
+    /// <summary>The image of the item in a tray.</summary>
     public string? IconGuid { get; set; }
-    /// <summary>What is seen when a gift with it opens.</summary>
+    /// <summary>The model that is shown when a gift with the item is opened.</summary>
     public string? PreviewMeshGuid { get; set; }
-    /// <summary>The template of a thing, the texture of a paint.</summary>
+    /// <summary>The template of a prop, or the texture of a colour or pattern.</summary>
     public string? Guid { get; set; }
 
     public override IItem? Create()
@@ -43,9 +43,9 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
         PreviewMeshGuid = parameters.GetValue(nameof(PreviewMeshGuid), PreviewMeshGuid);
         int order = parameters.GetValue(nameof(UnlockOrder), UnlockOrder);
         if (order >= 0) UnlockOrder = order;
-        else Log.WarnOnce($"\"{ID}\" has the order {order}, which is passed over");
+        else Log.WarnOnce($"Item \"{ID}\": UnlockOrder must not be negative, so {order} is ignored");
     }
 }
 
-/// <summary>Something that is put into the room and does something there.</summary>
+/// <summary>An item that the player can place in the room, and that does something there.</summary>
 public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

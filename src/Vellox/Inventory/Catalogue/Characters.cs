@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-// The five friends, as they are put into the room.
+// The five playable characters, as figures for the room.
 
 public sealed class Character_GarrowDefinition() : VelloxItemDefinitionProp<OrderedItem>("Character_Garrow", "898070ed8a6784fa9b8f12065bb63358");
 public sealed class Character_WrennaDefinition() : VelloxItemDefinitionProp<OrderedItem>("Character_Wrenna", "910192524e392336116369e9b3b3f0bf");

@@ -1,4 +1,4 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-/// <summary>For a gift when nothing else is left.</summary>
+/// <summary>The content of gifts when there are no other items left.</summary>
 public sealed class CupcakeDefinition() : VelloxItemDefinition<OrderedItem>("Cupcake");

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-// Of the flight show.
+// The moves of the flight show.
 
 public sealed class Move_01Definition() : VelloxItemDefinition<OrderedItem>("Bow", textKey: "Move_01");
 public sealed class Move_02Definition() : VelloxItemDefinition<OrderedItem>("Circle", textKey: "Move_02");
