@@ -2,23 +2,23 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A friend walks in another way for a while, and gets its own way back, whoever is played by then.</summary>
+/// <summary>Replaces the navigator settings of a character for some time. Restores them even if another character is being played by then.</summary>
 internal sealed class NavigatorSettingsOverride
 {
-    private ICharacterNavigator? _who;
-    private CharacterNavigatorSettings? _own;
+    private ICharacterNavigator? _navigator;
+    private CharacterNavigatorSettings? _originalSettings;
 
-    public void Apply(ICharacter? friend, CharacterNavigatorSettings? manners)
+    public void Apply(ICharacter? character, CharacterNavigatorSettings? settings)
     {
         Restore();
-        if (manners is null || friend?.GetCachedComponent<ICharacterNavigator>() is not { } who) return;
-        (_who, _own) = (who, who.Settings);
-        who.Settings = manners;
+        if (settings is null || character?.GetCachedComponent<ICharacterNavigator>() is not { } navigator) return;
+        (_navigator, _originalSettings) = (navigator, navigator.Settings);
+        navigator.Settings = settings;
     }
 
     public void Restore()
     {
-        if (_who is { } who && !EngineObject.IsMissing(who)) who.Settings = _own;
-        (_who, _own) = (null, null);
+        if (_navigator is { } navigator && !EngineObject.IsMissing(navigator)) navigator.Settings = _originalSettings;
+        (_navigator, _originalSettings) = (null, null);
     }
 }

@@ -5,15 +5,15 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>What every skill needs along its trails.</summary>
+/// <summary>References to the assets that every skill needs for its trails.</summary>
 public abstract class SkillAssetData : SettingsAsset
 {
-    /// <summary>How the friend walks on the trail.</summary>
+    /// <summary>Navigator settings of the character while it follows a trail.</summary>
     [Authored] private CharacterNavigatorSettings? _characterNavigatorSettings = null;
-    /// <summary>Leads back to the trail.</summary>
+    /// <summary>The marker that leads the player back to the trail.</summary>
     [Authored] private AssetReference? _markerTargetReference = null;
     [Authored] private AssetReference? _pathFollowTargetReference = null;
-    /// <summary>At the end.</summary>
+    /// <summary>Played when the mission has been completed.</summary>
     [Authored] private VoiceoverResource? _wellDoneVoiceover = null;
 
     public CharacterNavigatorSettings? CharacterNavigatorSettings => _characterNavigatorSettings == null ? null : _characterNavigatorSettings;
@@ -22,7 +22,7 @@ public abstract class SkillAssetData : SettingsAsset
     public VoiceoverResource? WellDoneVoiceover => _wellDoneVoiceover;
 }
 
-/// <summary>What the missions of all skills ask of it.</summary>
+/// <summary>The members of <see cref="SkillAssets{TData, TTarget}"/> that <see cref="SkillMission"/> uses.</summary>
 public interface ISkillAssets : IDisposable
 {
     event Action? AssetsLoaded;
@@ -31,11 +31,11 @@ public interface ISkillAssets : IDisposable
     TrailTarget? PathTarget { get; }
     CharacterNavigatorSettings? GetNavigatorSettings();
     void PlayVoiceOver(string voiceoverName);
-    /// <summary>Unless it is being said already.</summary>
+    /// <summary>Cancels a voiceover that is waiting to be played. Has no effect on a voiceover that is already playing.</summary>
     void CancelVoiceOver(string voiceoverName);
 }
 
-/// <summary>Loads what a skill has, and says its lines.</summary>
+/// <summary>Loads the assets of a skill, and plays its voiceovers.</summary>
 public abstract class SkillAssets<TData, TTarget>(string path, string skill) : QuestAssets<TData>(path), ISkillAssets where TData : SkillAssetData where TTarget : TrailTarget
 {
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];
@@ -46,27 +46,27 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
 
     protected override void Load(TData data)
     {
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), found => AbandoningMarkerTarget = found);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), component => AbandoningMarkerTarget = component);
         Add(data.WellDoneVoiceover);
-        WhenLoaded<TTarget>(data.PathFollowTargetReference?.Instantiate(), found => PathTarget = found);
+        WhenLoaded<TTarget>(data.PathFollowTargetReference?.Instantiate(), component => PathTarget = component);
     }
 
     public CharacterNavigatorSettings? GetNavigatorSettings() => AssetData?.CharacterNavigatorSettings;
 
-    /// <summary>Lines are found by their own names.</summary>
-    protected void Add(VoiceoverResource? line)
+    /// <summary>Adds a voiceover, which can then be played by its resource name.</summary>
+    protected void Add(VoiceoverResource? voiceover)
     {
-        if (line != null) _voiceoverResources.TryAdd(line.ResourceName, line);
+        if (voiceover != null) _voiceoverResources.TryAdd(voiceover.ResourceName, voiceover);
     }
 
     public void PlayVoiceOver(string voiceoverName)
     {
-        if (_voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Play(line);
+        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Play(voiceover);
         else Log.Warning($"The {skill} skill data does not have a voiceover resource with the name of {voiceoverName}.");
     }
 
     public void CancelVoiceOver(string voiceoverName)
     {
-        if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Cancel(line);
+        if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Cancel(voiceover);
     }
 }

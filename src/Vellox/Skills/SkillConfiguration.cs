@@ -3,14 +3,16 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>What can be tuned of a skill from afar. Nothing is known before its document has come.</summary>
+/// <summary>Remote configuration of a skill. All values are 0 until the configuration file has been loaded.</summary>
 public abstract class SkillConfiguration : FilterableConfiguration
 {
-    /// <summary>Metres from the trail: from the one on the child may change its mind, beyond the other it has gone.</summary>
+    /// <summary>Distance in metres from the trail or guide at which a character counts as walking away. It may still return.</summary>
     public float AbandonStartDistance { get; set; }
+    /// <summary>Distance in metres from the trail or guide at which the mission is aborted immediately.</summary>
     public float AbandonMaxDistance { get; set; }
-    /// <summary>Seconds to come back, and to the next trail.</summary>
+    /// <summary>Seconds that a character has to return after it has started to walk away.</summary>
     public float AbandonStateDuration { get; set; }
+    /// <summary>Seconds between the end of a mission and the next one.</summary>
     public float CooldownInterval { get; set; }
     public int RewardsToDrop { get; set; }
     public float RewardMinRadius { get; set; }

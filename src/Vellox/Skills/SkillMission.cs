@@ -14,18 +14,18 @@ using PayoffState = Kestry.Vellox.Activities.PayoffState;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A mission that only one of the friends can do: somebody waits where a trail begins, the friend follows it to its end, and is paid. Who walks off
-/// or takes another friend finds the same trail again; after one that was followed to its end there is a rest, and then another one.
+/// A mission that only one of the characters can do. An NPC waits where a trail begins, and the character follows the trail to its end to receive a reward.
+/// If the player walks away or changes the character, the same trail is offered again. After a completed trail, there is a cooldown before the next one.
 /// </summary>
 public abstract class SkillMission : StageMission, ITrotlingSkill
 {
-    /// <summary>Seconds until whoever stands before the end is told again what is there.</summary>
+    /// <summary>Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.</summary>
     public const float EndReminderTime = 10;
 
     private const string WellDone = "VO_WELL_DONE";
 
     private readonly string _name;
-    private readonly string _friendId;
+    private readonly string _characterId;
     private readonly Tag _containerTag;
     private readonly ISkillAssets _assets;
     private readonly SkillConfiguration _configuration;
@@ -33,9 +33,9 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly EventWrapper _startPointActivated = new();
     private readonly UnseenTimer _cooldownWaitTimer;
-    /// <summary>While the friend stands on the trail; at its end the other one runs.</summary>
+    /// <summary>Play reminders while the character is idle: the first timer runs on the trail, the second one when the end of the trail is visible.</summary>
     private readonly IdleReminderTimer _revealIdleTimer, _endIdleTimer;
-    private readonly NavigatorSettingsOverride _manners = new();
+    private readonly NavigatorSettingsOverride _settingsOverride = new();
     private StateMachine? _stateMachine;
     private AbandoningState? _abandoningState;
     private ActivityPayoff? _payoff;
@@ -43,14 +43,14 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     private string _exitPoint = "";
     private bool _isConfigurationUpdated, _hasFollowPathLoaded;
 
-    /// <param name="name">Of its life, for the log.</param>
-    /// <param name="friendId">Who can do it.</param>
-    /// <param name="reportedName">Under which it is counted.</param>
-    /// <param name="revealReminderTime">Seconds for which the child stands on the way, until it is reminded.</param>
-    protected SkillMission(string name, string friendId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float revealReminderTime)
+    /// <param name="name">Name of the state machine, for the log.</param>
+    /// <param name="characterId">ID of the only character that can do this mission.</param>
+    /// <param name="reportedName">Name of the mission in telemetry.</param>
+    /// <param name="revealReminderTime">Seconds that the character has to be idle on the trail before a reminder is played.</param>
+    protected SkillMission(string name, string characterId, string reportedName, Tag containerTag, ISkillAssets assets, SkillConfiguration configuration, float revealReminderTime)
     {
-        (_name, _friendId, _containerTag, _assets, _configuration) = (name, friendId, containerTag, assets, configuration);
-        _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
+        (_name, _characterId, _containerTag, _assets, _configuration) = (name, characterId, containerTag, assets, configuration);
+        _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), characterId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         _revealIdleTimer = new(this, revealReminderTime);
         _revealIdleTimer.Completed += _ => _assets.PlayVoiceOver(RevealReminder);
@@ -59,17 +59,17 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
-    /// <summary>A new child's first one: nobody can lose it.</summary>
+    /// <summary>True for the first mission of a first-time player, which is not aborted if the character walks away.</summary>
     public bool IsFtux { get; protected set; }
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
-    /// <summary>Seconds for a child that walks away; 0 while nobody counts.</summary>
+    /// <summary>Seconds that a character that is walking away has left to return. Otherwise 0.</summary>
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
-    /// <summary>Below it stands all that belongs to this.</summary>
+    /// <summary>The parent of all objects that belong to this mission.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
 
-    /// <summary>All is done but the end of the scene: nobody loses the reward any more.</summary>
+    /// <summary>True when the character has reached the goal. Only the final cutscene remains, and the player can no longer lose the reward.</summary>
     protected bool IsGoalReached
     {
         get;
@@ -77,60 +77,60 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         {
             field = value;
             if (value) StopReminders();
-            _assets.CancelVoiceOver(GoalLine);                // nobody has to be told any more
+            _assets.CancelVoiceOver(GoalLine);              // the hint about the goal is out of date
         }
     }
 
-    /// <summary>Whose touch counts on the trail.</summary>
+    /// <summary>The object that activates the checkpoints of the trail by touching them.</summary>
     public SceneObject? PathActivatorGameObject
     {
         set
         {
-            if (_pathActivator is { } before) PathTags.FollowPathActivator.Remove(before);
+            if (_pathActivator is { } previous) PathTags.FollowPathActivator.Remove(previous);
             _pathActivator = value;
             if (value is not null) PathTags.FollowPathActivator.Add(value);
         }
     }
 
-    // ---- What the skills differ in ----
+    // ---- Defined by each skill ----
 
-    /// <summary>Brings who waits at the start, now or when it has come.</summary>
-    protected abstract void GetNpc(Action<SceneObject> use);
+    /// <summary>Passes the NPC at the start of the trail to the callback, immediately or as soon as it has been loaded.</summary>
+    protected abstract void GetNpc(Action<SceneObject> callback);
     protected abstract SkillStartPoint? CreateStartPoint();
-    /// <summary>Puts the start point and who waits there into their places.</summary>
-    protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation);
+    /// <summary>Moves the start point and the NPC to their positions.</summary>
+    protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation);
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
-    /// <summary>The trail is laid: its goal comes, and the first words.</summary>
+    /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);
-    /// <summary>Another mark shows, which is not the last.</summary>
+    /// <summary>Called when a checkpoint has appeared that is not the last one.</summary>
     protected virtual void OnRevealed(int index, int count) { }
     protected virtual void OnEndRevealed() { }
-    /// <summary>Said again and again while no new mark shows.</summary>
+    /// <summary>Name of the voiceover that reminds an idle player to follow the trail.</summary>
     protected abstract string RevealReminder { get; }
-    /// <summary>Said again and again while the end of the trail is in reach.</summary>
+    /// <summary>Name of the voiceover that reminds an idle player of the goal when it is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
-    /// <summary>What completes the mission.</summary>
+    /// <summary>Invoked when the mission has been completed.</summary>
     protected abstract EventWrapper Completion { get; }
-    /// <summary>How far the friend is from where it should be, squared.</summary>
-    protected abstract float SqrDistanceFrom(SceneObject friend);
-    /// <summary>Where a child that walks away is led back to.</summary>
+    /// <summary>Returns the squared distance between the character and the trail or guide that it should follow.</summary>
+    protected abstract float SqrDistanceFrom(SceneObject character);
+    /// <summary>Where a marker leads a character that is walking away.</summary>
     protected abstract Vector3? ReturnPosition { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
-    /// <summary>Said once the end of the trail can be seen.</summary>
+    /// <summary>Name of the voiceover that is played when the end of the trail becomes visible.</summary>
     protected abstract string GoalLine { get; }
-    /// <summary>Who waited at the start is there for a last moment.</summary>
+    /// <summary>Called when the mission has been completed, before the NPC at the start is removed.</summary>
     protected virtual void OnGiverLeaving() { }
-    /// <summary>Who waited at the start goes; the reward begins.</summary>
+    /// <summary>Removes the NPC at the start, and starts the reward sequence.</summary>
     protected abstract void ActivatePayoff();
-    /// <summary>The friend has stopped following the trail, for whatever reason.</summary>
+    /// <summary>Called when the mission has been completed or aborted, and when the stage is unloaded.</summary>
     protected virtual void OnTrailLeft() { }
 
-    // ---- It comes ----
+    // ---- Initialization ----
 
-    /// <summary>The last thing when it is made.</summary>
-    /// <param name="trail">Where its data lies, if the place has any.</param>
+    /// <summary>Starts to load the trail and the configuration. Has to be called at the end of the constructor.</summary>
+    /// <param name="trail">Asset path of the trail data, which exists only in some stages.</param>
     protected void Begin(string trail)
     {
         SetTrail(trail);
@@ -138,7 +138,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         _configuration.Load();
     }
 
-    /// <summary>A place without one never offers this.</summary>
+    /// <summary>Loads another trail. If its data does not exist, the mission is not available in this stage.</summary>
     protected void SetTrail(string trail)
     {
         ClearTrail();
@@ -193,59 +193,59 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         _stateMachine.SetAutoUpdateEnabled(true);
     }
 
-    // ---- Somebody waits ----
+    // ---- Start point ----
 
     public override void EnterIdle()
     {
         StopReminders();
-        GetNpc(WaitAtStart);
+        GetNpc(SetUpStartPoint);
     }
 
-    private void WaitAtStart(SceneObject npc)
+    private void SetUpStartPoint(SceneObject npc)
     {
         if (FollowPath is not { } trail) return;
         if (CurrentStartPoint is null)
         {
-            if (CreateStartPoint() is not { } made) return;
-            CurrentStartPoint = made;
-            made.Transform.SetParent(Container?.Transform);
-            made.NPCActivated += OnNPCActivated;
-            made.StartTimerCompleted += OnStartTimerCompleted;
+            if (CreateStartPoint() is not { } created) return;
+            CurrentStartPoint = created;
+            created.Transform.SetParent(Container?.Transform);
+            created.NPCActivated += OnNPCActivated;
+            created.StartTimerCompleted += OnStartTimerCompleted;
         }
-        var start = CurrentStartPoint;
-        npc.Transform.SetParent(start.Transform);
-        SetUp(start, npc, SnapToGround(trail.CurrentPathStartingIndicator1), SnapToGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
-        start.Object.SetActive(true);
-        start.ResetToNPCMode();
-        start.SetHotspotActive(IsEnabled && IsVisible);
-        _assets.PathTarget?.PutAt(start.HotspotPosition);
+        var startPoint = CurrentStartPoint;
+        npc.Transform.SetParent(startPoint.Transform);
+        SetUp(startPoint, npc, SnapToGround(trail.CurrentPathStartingIndicator1), SnapToGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
+        startPoint.Object.SetActive(true);
+        startPoint.ResetToNPCMode();
+        startPoint.SetHotspotActive(IsEnabled && IsVisible);
+        _assets.PathTarget?.PutAt(startPoint.HotspotPosition);
         if (!IsVisible) ShowGiver(false);
-        if (start.Spot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
+        if (startPoint.Spot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
     }
 
-    private void PurgeStartPoint()
+    private void DestroyStartPoint()
     {
-        if (CurrentStartPoint is not { } left) return;
+        if (CurrentStartPoint is not { } startPoint) return;
         CurrentStartPoint = null;
-        left.NPCActivated -= OnNPCActivated;
-        left.StartTimerCompleted -= OnStartTimerCompleted;
-        if (left == null) return;
-        left.Cleanup();
-        Objects.Destroy(left.Object);
+        startPoint.NPCActivated -= OnNPCActivated;
+        startPoint.StartTimerCompleted -= OnStartTimerCompleted;
+        if (startPoint == null) return;
+        startPoint.Cleanup();
+        Objects.Destroy(startPoint.Object);
     }
 
-    /// <summary>Somebody else has come.</summary>
+    /// <summary>Tells the player which character can do this mission. Called when another character approaches the NPC.</summary>
     public void PlayStartHintVoiceover()
     {
         _assets.PlayVoiceOver(StartHint);
-        CharacterSelectorReference?.ExpandHighlightingCharacter(_friendId);
+        CharacterSelectorReference?.ExpandHighlightingCharacter(_characterId);
     }
 
     public CharacterSelector? CharacterSelectorReference => CharacterSelector.Current;
 
-    // ---- The friend comes ----
+    // ---- Start ----
 
-    /// <remarks>It counts from here, should the child be called away before the first word is over.</remarks>
+    /// <remarks>Telemetry counts the attempt from here, so that it also includes players who leave during the introduction.</remarks>
     private void OnNPCActivated()
     {
         _report.Begin();
@@ -263,18 +263,18 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     public override void StartActivity()
     {
-        if (FollowPath is not { IsActive: false } trail) return;        // it was only left for a moment
+        if (FollowPath is not { IsActive: false } trail) return;        // the character had started to walk away, and has returned
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();
         trail.StartPath();
         PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
         OnTrailStarted(trail);
-        _manners.Apply(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
+        _settingsOverride.Apply(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
     }
 
-    // ---- The friend follows the trail ----
+    // ---- Trail ----
 
     private void OnCheckpointRevealed(int checkpointIndex, int checkpointCount)
     {
@@ -305,13 +305,13 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         _endIdleTimer.Stop();
     }
 
-    // ---- It walks away ----
+    // ---- Walking away ----
 
-    /// <summary>Negative while it is close enough, 0 from where it may change its mind, positive when it has gone.</summary>
+    /// <summary>Returns a negative number while the character is close enough, 0 while it walks away, and a positive number when it is too far away.</summary>
     private int IsAbandoning()
     {
         if (_stateMachine?.State is not (ActiveState or AbandoningState) || IsFtux || IsGoalReached) return -1;
-        float distance = CharacterUtilities.ActiveCharacter?.SceneObject is { } friend ? SqrDistanceFrom(friend) : float.MaxValue;
+        float distance = CharacterUtilities.ActiveCharacter?.SceneObject is { } character ? SqrDistanceFrom(character) : float.MaxValue;
         float start = _configuration.AbandonStartDistance, max = _configuration.AbandonMaxDistance;
         return !(distance >= start * start) ? -1 : distance > max * max ? 1 : 0;
     }
@@ -322,7 +322,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     {
         if (_assets.AbandoningMarkerTarget is { } marker)
         {
-            if (abandoning && ReturnPosition is { } back) marker.Transform.Position = back;
+            if (abandoning && ReturnPosition is { } returnPosition) marker.Transform.Position = returnPosition;
             marker.Object.SetActive(abandoning);
             marker.IsMarkersActive = abandoning;
         }
@@ -336,24 +336,27 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (character.ID == _friendId || IsGoalReached) return;
+        if (character.ID == _characterId || IsGoalReached) return;
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.change_character);
         AbortActivity();
     }
 
-    /// <summary>First its life takes notice, and then it is called off from there, once.</summary>
+    /// <summary>
+    /// Aborts the mission by changing to <see cref="AbandonedState"/>, which calls this method again to do the work. If the goal was already reached, completes
+    /// the reward sequence instead.
+    /// </summary>
     public override void AbortActivity()
     {
-        if (_stateMachine is not { } life) return;
-        if (IsGoalReached && life.State is ActiveState) life.SetState(nameof(PayoffState));
-        if (life.State is PayoffState)
+        if (_stateMachine is not { } stateMachine) return;
+        if (IsGoalReached && stateMachine.State is ActiveState) stateMachine.SetState(nameof(PayoffState));
+        if (stateMachine.State is PayoffState)
         {
             _payoff!.CompleteImmediately();
             return;
         }
-        if (life.State is not AbandonedState)
+        if (stateMachine.State is not AbandonedState)
         {
-            life.SetState(nameof(AbandonedState));
+            stateMachine.SetState(nameof(AbandonedState));
             return;
         }
         _report.Close(_exitPoint, 0);
@@ -370,19 +373,19 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         IsGoalReached = false;
         StopReminders();
         SetCharacterSubscription(false);
-        _manners.Restore();
+        _settingsOverride.Restore();
         PathActivatorGameObject = null;
         OnTrailLeft();
     }
 
-    // ---- It has reached the goal ----
+    // ---- Reward ----
 
     public override void PlayPayoff()
     {
         _payoff!.Completed += OnPayoffCompleted;
         LeaveTrail();
         OnGiverLeaving();
-        PurgeStartPoint();
+        DestroyStartPoint();
         ActivatePayoff();
         FollowPath?.EndPath();
     }
@@ -411,7 +414,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         _cooldownWaitTimer.Start();
     }
 
-    // ---- It is hidden, or the map is open ----
+    // ---- Availability and cleanup ----
 
     protected override void EnableSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
 
@@ -421,7 +424,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         base.CleanupActivity();
         LeaveTrail();
         ClearTrail();
-        PurgeStartPoint();
+        DestroyStartPoint();
         _cooldownWaitTimer.Dispose();
         _revealIdleTimer.Dispose();
         _endIdleTimer.Dispose();

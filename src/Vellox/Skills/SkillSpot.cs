@@ -12,44 +12,44 @@ using Kestry.Vellox.TrotlingSkills;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Around somebody whom only one of the friends can help. That one begins as soon as it comes, or is called in; anybody else hears whose work this
-/// is.
+/// Detects characters near an NPC that only one of them can help. The mission starts when this character arrives, or when the player chooses it here. If
+/// another character arrives, the player is told which one can help.
 /// </summary>
 public abstract class SkillSpot : Component, IApproachTarget
 {
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>What can be seen on the ground while the child is welcome.</summary>
+    /// <summary>Visible on the ground while the mission can be started here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>Units on the screen for which the mark has its whole size.</summary>
+    /// <summary>The marker has its full size if one metre at the distance of the NPC covers this many UI units. Further away, it is smaller.</summary>
     [Authored] private float _scalingReferenceValue = 110;
-    /// <summary>Its text is that friend's id.</summary>
+    /// <summary>A tag whose text is the ID of the character that can help.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
     [Authored] private string _activityId = "TansySkillActivityManager";
 
-    private FloatingMarker _mark = null!;
-    private bool _isSomebodyInside, _cameUnseen, _cameWhileHidden, _designatedCharacterPresent;
+    private FloatingMarker _floatingMarker = null!;
+    private bool _isCharacterInside, _isEntryPending, _hasEnteredWhileHidden, _designatedCharacterPresent;
 
-    /// <summary>With the friend who can help.</summary>
+    /// <summary>Raised when the character that can help has arrived. Passes this character.</summary>
     public event Action<SceneObject>? NPCActivated;
 
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
     public SceneObject? Marker => _marker == null ? null : _marker;
-    public Camera? StageCamera => _mark.StageCamera;
+    public Camera? StageCamera => _floatingMarker.StageCamera;
     public Transform? Goal => Speaker ?? Transform;
     public Vector3 HotspotPosition => _hotspot != null ? _hotspot.Transform.Position : Transform.Position;
     protected bool IsHidden { get; private set; }
-    /// <summary>Over whom the mark floats.</summary>
+    /// <summary>The NPC that the marker floats above. Null until it has been loaded.</summary>
     protected abstract Transform? Speaker { get; }
-    /// <summary>Metres beyond the border that still count.</summary>
+    /// <summary>Metres outside the hotspot where a character still counts as being inside.</summary>
     protected abstract float Margin { get; }
-    /// <summary>Whoever came while it was hidden begins when it shows; otherwise only with the next coming.</summary>
+    /// <summary>If true, a character that arrived while the spot was hidden is detected when it is shown. If false, it has to leave and return.</summary>
     protected abstract bool RemembersWhoCame { get; }
 
     protected override void OnWake()
     {
-        _mark = new(Marker, _markerOffset, _scalingReferenceValue);
+        _floatingMarker = new(Marker, _markerOffset, _scalingReferenceValue);
         if (_hotspot == null) return;
         _hotspot.Entered += OnHotspotEntered;
         _hotspot.Exited += OnHotspotExited;
@@ -57,7 +57,7 @@ public abstract class SkillSpot : Component, IApproachTarget
 
     protected override void OnDestroyed() => Cleanup();
 
-    /// <summary>It notices nobody any more.</summary>
+    /// <summary>Stops detecting characters.</summary>
     public void Cleanup()
     {
         if (_hotspot is null) return;
@@ -70,7 +70,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         IsHidden = false;
         _activationVisuals?.SetActive(true);
         SetMarkerCanShow(true);
-        if (_cameWhileHidden && RemembersWhoCame) OnHotspotEntered();
+        if (_hasEnteredWhileHidden && RemembersWhoCame) OnHotspotEntered();
     }
 
     public void Hide()
@@ -80,38 +80,38 @@ public abstract class SkillSpot : Component, IApproachTarget
         SetMarkerCanShow(false);
     }
 
-    public void SetMarkerCanShow(bool canShow) => _mark.CanShow = canShow;
+    public void SetMarkerCanShow(bool canShow) => _floatingMarker.CanShow = canShow;
 
     protected override void Update()
     {
-        _mark.Follow(Speaker ?? Transform);
-        if (!_isSomebodyInside || !StageVisibility.CanPlayVoiceover) return;
-        if (_cameUnseen) OnHotspotEntered();
-        // Friends are exchanged on the spot, and nobody enters then.
-        if (!IsDesignatedPlayed) _designatedCharacterPresent = false;
-        else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } friend) Welcome(friend);
+        _floatingMarker.Follow(Speaker ?? Transform);
+        if (!_isCharacterInside || !StageVisibility.CanPlayVoiceover) return;
+        if (_isEntryPending) OnHotspotEntered();
+        // The hotspot raises no event if the player changes the character inside it, so check the active character in each frame.
+        if (!IsDesignatedCharacterActive) _designatedCharacterPresent = false;
+        else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } character) OnDesignatedCharacterArrived(character);
     }
 
-    // ---- Somebody comes ----
+    // ---- Arrival ----
 
-    private static ICharacter? Played => CharacterUtilities.ActiveCharacter;
-    private bool IsDesignatedPlayed => Played?.ID == _designatedCharacterTag.Value;
+    private static ICharacter? ActiveCharacter => CharacterUtilities.ActiveCharacter;
+    private bool IsDesignatedCharacterActive => ActiveCharacter?.ID == _designatedCharacterTag.Value;
 
     public SceneObject? GetDesignatedCharacterInsideHotspot() =>
-        _hotspot != null && IsDesignatedPlayed && Played!.SceneObject is { } friend
-        && Vector3.Distance(friend.Transform.Position, HotspotPosition) <= _hotspot.EnterVolume.Range + Margin ? friend : null;
+        _hotspot != null && IsDesignatedCharacterActive && ActiveCharacter!.SceneObject is { } character
+        && Vector3.Distance(character.Transform.Position, HotspotPosition) <= _hotspot.EnterVolume.Range + Margin ? character : null;
 
     private void OnHotspotEntered()
     {
-        _isSomebodyInside = true;
-        _cameUnseen = !StageVisibility.CanPlayVoiceover;
-        if (_cameUnseen) return;
-        _cameWhileHidden = IsHidden;
-        if (GetDesignatedCharacterInsideHotspot() is { } friend)
+        _isCharacterInside = true;
+        _isEntryPending = !StageVisibility.CanPlayVoiceover;
+        if (_isEntryPending) return;
+        _hasEnteredWhileHidden = IsHidden;
+        if (GetDesignatedCharacterInsideHotspot() is { } character)
         {
-            if (!_designatedCharacterPresent) Welcome(friend);
+            if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && Played is not null && !IsDesignatedPlayed)       // who can help may stand at the border: she needs no advice
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // no hint for the right character, which may still be at the border
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();
@@ -120,25 +120,28 @@ public abstract class SkillSpot : Component, IApproachTarget
 
     public void BeginApproach()
     {
-        if (_isSomebodyInside) OnHotspotEntered();
+        if (_isCharacterInside) OnHotspotEntered();
     }
 
-    /// <summary>"Tap his face!" means the one over the head as well as the one in the tray, also before anybody is chosen. Whoever is called from afar runs there.</summary>
+    /// <summary>
+    /// Activates the character that can help, and sends it to the NPC. Called for taps on the face above the NPC, because the voiceover "Tap his face!" can
+    /// refer to this face as well as to the one in the tray.
+    /// </summary>
     public bool CallCharacter()
     {
-        if (IsHidden || IsDesignatedPlayed || CharacterSelector.Current is not { } tray) return false;
-        tray.Call(_designatedCharacterTag.Value, SetToWork);
+        if (IsHidden || IsDesignatedCharacterActive || CharacterSelector.Current is not { } tray) return false;
+        tray.Call(_designatedCharacterTag.Value, SendToNpc);
         return true;
     }
 
-    /// <summary>There is no time for an introduction.</summary>
-    private void SetToWork(ICharacter friend)
+    /// <summary>Skips the voiceover with which a chosen character introduces itself, and sends the character to the NPC.</summary>
+    private void SendToNpc(ICharacter character)
     {
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
-        if (!_isSomebodyInside) friend.GetCachedComponent<ICharacterNavigator>()?.SetDestination(HotspotPosition, overrideControlLock: false);
+        if (!_isCharacterInside) character.GetCachedComponent<ICharacterNavigator>()?.SetDestination(HotspotPosition, overrideControlLock: false);
     }
 
-    private void Welcome(SceneObject friend)
+    private void OnDesignatedCharacterArrived(SceneObject character)
     {
         if (IsHidden)
         {
@@ -148,12 +151,12 @@ public abstract class SkillSpot : Component, IApproachTarget
         _designatedCharacterPresent = true;
         CharacterUtilities.StopActiveCharacterAndTouch();
         CharacterSelector.Current?.Collapse();
-        Guard.Raise(NPCActivated, friend);
+        Guard.Raise(NPCActivated, character);
     }
 
     private void OnHotspotExited()
     {
-        _isSomebodyInside = _cameUnseen = _cameWhileHidden = false;
+        _isCharacterInside = _isEntryPending = _hasEnteredWhileHidden = false;
         if (GetDesignatedCharacterInsideHotspot() is null) _designatedCharacterPresent = false;
     }
 }

@@ -6,26 +6,25 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Where a trail begins: somebody waits there and has a short scene to play. The trail follows by a clock of its own, whether the scene is over or
-/// not.
+/// The start of a trail, where an NPC explains the task in a short cutscene. The trail appears after a fixed time, even if the cutscene has not ended.
 /// </summary>
 public abstract class SkillStartPoint : Component
 {
-    /// <summary>Seconds before the friend turns, and how long that takes.</summary>
+    /// <summary>Seconds before the character turns to <see cref="Sight"/>, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
-    private const float SecondsToWait = 0.1f;
+    private const float SecondsBetweenWalkChecks = 0.1f;
 
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private SkillSpot? _npcSpot = null;
 
     private StageTimer _activityStartTimer = null!, _orientTimer = null!;
     private Transform? _activator;
-    private Tween? _turn;
+    private Tween? _turnTween;
     private bool _isUnderWay;
 
-    /// <summary>The friend who can help has come.</summary>
+    /// <summary>Raised when the character that can help has arrived.</summary>
     public event Action? NPCActivated;
-    /// <summary>Now the trail is to show.</summary>
+    /// <summary>Raised when the trail should appear.</summary>
     public event Action? StartTimerCompleted;
     public EventWrapper Collided { get; } = new();
 
@@ -33,11 +32,11 @@ public abstract class SkillStartPoint : Component
     public SkillSpot? Spot => _npcSpot == null ? null : _npcSpot;
     public Vector3 HotspotPosition => (Spot?.ActivationVisuals?.Transform ?? Transform).Position;
 
-    /// <summary>Seconds from the first word to the trail.</summary>
+    /// <summary>Seconds between the arrival of the character and the start of the trail.</summary>
     protected abstract float SecondsToStart { get; }
-    /// <summary>To what the friend turns.</summary>
+    /// <summary>The point that the character looks at during the introduction.</summary>
     protected abstract Vector3 Sight { get; }
-    /// <summary>Metres from whoever speaks to the friend.</summary>
+    /// <summary>Metres between the NPC and the character, which stands beside it.</summary>
     protected virtual float Distance => ConversationPose.Beside;
 
     protected override void OnWake()
@@ -56,13 +55,13 @@ public abstract class SkillStartPoint : Component
         _orientTimer.Dispose();
     }
 
-    // ---- Somebody waits ----
+    // ---- Placement ----
 
-    /// <param name="startSpot">Where this object itself stands.</param>
+    /// <param name="startPosition">Position of this object itself.</param>
     /// <param name="npcRotation">Degrees.</param>
-    protected void Place(SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation)
+    protected void Place(SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
     {
-        Transform.Position = startSpot;
+        Transform.Position = startPosition;
         npc.SetActive(true);
         npc.Transform.Place(npcPosition, Maths.Rotation(npcRotation, Vector3.UnitY));
         if (Spot is not { } spot) return;
@@ -72,7 +71,7 @@ public abstract class SkillStartPoint : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <summary>As it is before the first word.</summary>
+    /// <summary>Restores the state before the introduction.</summary>
     public virtual void ResetToNPCMode() { }
 
     public void SetHotspotActive(bool active)
@@ -81,16 +80,16 @@ public abstract class SkillStartPoint : Component
         else Spot?.Hide();
     }
 
-    // ---- The first words ----
+    // ---- Introduction ----
 
-    /// <summary>Lines are chosen here.</summary>
+    /// <summary>Called before the introduction, to choose the voiceovers.</summary>
     protected virtual void PrepareIntro() { }
 
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Raise(NPCActivated);                           // first: whatever was being said ends with it
-        if (!_isUnderWay) return;                           // somebody has called it off at once
+        Guard.Raise(NPCActivated);                          // first: this also stops the current voiceover
+        if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;
         _orientTimer.Start();
@@ -107,23 +106,23 @@ public abstract class SkillStartPoint : Component
         if (_activator == null) return;
         if (ConversationPose.IsWalking)
         {
-            timer.Duration = SecondsToWait;
+            timer.Duration = SecondsBetweenWalkChecks;
             timer.Start();
         }
-        else _turn = ConversationPose.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
+        else _turnTween = ConversationPose.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
     }
 
-    /// <summary>As if nobody had come.</summary>
+    /// <summary>Stops the introduction. It can be started again.</summary>
     public void Cancel()
     {
         _isUnderWay = false;
         _activityStartTimer.Reset();
         _orientTimer.Reset();
-        _turn?.Kill();
+        _turnTween?.Kill();
         Sequence?.StopSequence();
     }
 
-    /// <summary>Before it goes: whoever stands there stays.</summary>
+    /// <summary>Has to be called before this object is destroyed. Detaches the spot from the NPC, which stays in the stage.</summary>
     public void Cleanup()
     {
         Spot?.Cleanup();

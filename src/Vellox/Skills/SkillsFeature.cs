@@ -7,11 +7,11 @@ namespace Kestry.Vellox.Skills;
 
 public sealed class SkillsFeature : Feature
 {
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (place is not OutdoorStage stage || CoreServices.Get<IActivitiesService>() is not { } activities) return;
-        bool isFirstVisit = stage.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
-        activities.AddActivity(TansySkillActivityManager.ActivityID, new TansySkillActivityManager(stage.Name, isFirstVisit));
-        activities.AddActivity(nameof(CritterRescueActivityManager), new CritterRescueActivityManager(stage.Name));
+        if (stage is not OutdoorStage outdoorStage || CoreServices.Get<IActivitiesService>() is not { } activities) return;
+        bool isFirstVisit = outdoorStage.Location == ELocationID.SaltmereBay && CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
+        activities.AddActivity(TansySkillActivityManager.ActivityID, new TansySkillActivityManager(outdoorStage.Name, isFirstVisit));
+        activities.AddActivity(nameof(CritterRescueActivityManager), new CritterRescueActivityManager(outdoorStage.Name));
     }
 }

@@ -1,26 +1,26 @@
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Goes along a trail behind its newest mark. A camera may look at it, and a guide run after it.</summary>
+/// <summary>An invisible object that moves along a trail, one checkpoint behind the newest one. Cameras and guides can look at it.</summary>
 public abstract class TrailTarget : Component
 {
-    /// <summary>Metres a second.</summary>
+    /// <summary>Metres per second.</summary>
     [Authored] private float _pathFollowRealignSpeed = 2;
     [Authored] private Ease _pathFollowEasingMethod = Ease.InOutQuint;
 
-    private Tween? _way;
+    private Tween? _moveTween;
 
     public float PathFollowRealignSpeed => _pathFollowRealignSpeed;
     public Ease PathFollowEasingMethod => _pathFollowEasingMethod;
 
-    public void GoTo(Vector3 place)
+    public void GoTo(Vector3 position)
     {
-        _way?.Kill();
-        _way = Transform.MoveTo(place, _pathFollowRealignSpeed).SpeedBased().Ease(_pathFollowEasingMethod);
+        _moveTween?.Kill();
+        _moveTween = Transform.MoveTo(position, _pathFollowRealignSpeed).SpeedBased().Ease(_pathFollowEasingMethod);
     }
 
-    public void PutAt(Vector3 place)
+    public void PutAt(Vector3 position)
     {
-        _way?.Kill();
-        Transform.Position = place;
+        _moveTween?.Kill();
+        Transform.Position = position;
     }
 }

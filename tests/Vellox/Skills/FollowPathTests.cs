@@ -4,7 +4,7 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Ten marks in a row, a metre apart, with and without a goal of its own.</summary>
+/// <summary>Tests a trail with ten checkpoints in a row, one metre apart.</summary>
 public sealed class FollowPathTests : IDisposable
 {
     private readonly Play _play = new Play().ExpectErrors();
@@ -21,15 +21,15 @@ public sealed class FollowPathTests : IDisposable
     private void Write(string sets, int visible = 5, int minimum = 3)
     {
         _content.Write("room/Trails/Mark.template.json", """{"name": "Mark", "components": [{"type": "PathCheckpoint", "_collider": "#"}, {"type": "BoxCollider", "IsTrigger": true}]}""");
-        WriteWay("Near", 0);
-        WriteWay("Far", 50);
+        WriteSpline("Near", 0);
+        WriteSpline("Far", 50);
         _content.Write("room/Trails/Point.asset.json", """{"type": "CatmullRomSplineAsset", "_spline": {"_controlPoints": [{"_position": [1, 0, 0]}, {"_position": [1, 0, 0]}]}}""");
         _content.Write("room/Trails/Trail.asset.json", $$"""
             {"type": "TansySkillFollowPathData", "_poolTagName": "FollowPathCheckpointPool", "_checkpointAssetReference": "Trails/Mark", "_checkpointSpacing": 1, "_checkpointRevealRate": 0.1, "_endRevealCheckpointCount": 3,
              "_visibleCheckpointCount": {{visible}}, "_minimumCheckpointCount": {{minimum}}, "_pathSets": [{{sets}}]}
             """);
 
-        void WriteWay(string name, int z)
+        void WriteSpline(string name, int z)
         {
             var points = string.Join(", ", Enumerable.Range(0, 6).Select(i => $$"""{"_position": [{{i * 1.9f}}, 0, {{z}}]}"""));
             _content.Write($"room/Trails/{name}.asset.json", $$$"""{"type": "CatmullRomSplineAsset", "_spline": {"_controlPoints": [{{{points}}}]}}""");
@@ -47,23 +47,23 @@ public sealed class FollowPathTests : IDisposable
         _play.StepUntil(() => isLoaded);
     }
 
-    private PathCheckpoint? MarkAt(int i) => Objects.FindActive<PathCheckpoint>().FirstOrDefault(mark => mark.Transform.Position == _trail.GetCheckpointPosition(i));
+    private PathCheckpoint? GetCheckpoint(int i) => Objects.FindActive<PathCheckpoint>().FirstOrDefault(checkpoint => checkpoint.Transform.Position == _trail.GetCheckpointPosition(i));
 
-    /// <summary>Hidden ones are dots, passed ones are crossed out.</summary>
-    private string Look() => string.Concat(Enumerable.Range(0, _trail.LastActiveCheckpointIndex + 1).Select(i => MarkAt(i) is not { } mark ? '.' : mark.Get<Collider>()!.Enabled ? '+' : 'x'));
+    /// <summary>Returns one symbol for each checkpoint: '.' if it is hidden, '+' if it is visible, and 'x' if it is complete.</summary>
+    private string DescribeCheckpoints() => string.Concat(Enumerable.Range(0, _trail.LastActiveCheckpointIndex + 1).Select(i => GetCheckpoint(i) is not { } checkpoint ? '.' : checkpoint.Get<Collider>()!.Enabled ? '+' : 'x'));
 
     [Theory]
     [InlineData(5, 3, false, "", "+++++.....")]
     [InlineData(5, 3, false, "0", "x++++.....")]
     [InlineData(5, 1, false, "2", "xxx++.....")]
     [InlineData(5, 3, false, "3", "xxxx++++++")]
-    [InlineData(5, 3, false, "31", "xxxx++++++")]             // back again
+    [InlineData(5, 3, false, "31", "xxxx++++++")]           // the character goes back
     [InlineData(20, 3, false, "", "++++++++++")]
-    // A goal of its own comes with the end of the way.
+    // A goal that replaces the last checkpoint appears near the end of the trail.
     [InlineData(20, 3, true, "0", "x+++++++++")]
     [InlineData(5, 3, true, "3", "xxxx+++++.")]
     [InlineData(5, 3, true, "35", "xxxxxx++++")]
-    public void Marks_show_ahead_of_whoever_follows_them(int visible, int minimum, bool hasGoal, string touches, string seen)
+    public void Checkpoints_appear_ahead_of_the_character(int visible, int minimum, bool hasGoal, string touches, string expected)
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""", visible, minimum);
         Load();
@@ -77,47 +77,47 @@ public sealed class FollowPathTests : IDisposable
         _play.StepFor(4);
         foreach (char touch in touches)
         {
-            MarkAt(touch - '0')!.OnCollided();
+            GetCheckpoint(touch - '0')!.OnCollided();
             _play.StepFor(4);
         }
-        Assert.Equal(seen, Look());
+        Assert.Equal(expected, DescribeCheckpoints());
         bool isCompleted = false;
         _trail.PathCompleted.Invoked += () => isCompleted = true;
-        MarkAt(9)?.OnCollided();
-        Assert.Equal(seen[9] != '.', isCompleted);
+        GetCheckpoint(9)?.OnCollided();
+        Assert.Equal(expected[9] != '.', isCompleted);
     }
 
     [Fact]
-    public void Only_what_carries_the_tag_touches_a_mark_and_nobody_is_far_from_what_was_passed()
+    public void Only_tagged_objects_complete_checkpoints_and_completed_ones_count_for_the_distance()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         Load();
         Assert.Equal(0, _trail.SqrMagnitudeToClosestShowingCheckpoint(new(0, 0, 9)));
         _trail.StartPath();
         _play.StepFor(1);
-        var friend = Objects.New("Friend");
-        var body = Objects.New("Body", friend.Transform);
+        var character = Objects.New("Friend");
+        var body = Objects.New("Body", character.Transform);
         body.Add<CapsuleCollider>().Radius = 0.3f;
         GoTo(3);
-        Assert.Equal("+++++.....", Look());
-        PathTags.FollowPathActivator.Add(friend);
+        Assert.Equal("+++++.....", DescribeCheckpoints());
+        PathTags.FollowPathActivator.Add(character);
         GoTo(3);
-        Assert.Equal("xxxx++++++", Look());
+        Assert.Equal("xxxx++++++", DescribeCheckpoints());
         Assert.Equal(0, _trail.SqrMagnitudeToClosestShowingCheckpoint(new(1, 0, 0)), 3);
         Assert.Equal(9, _trail.SqrMagnitudeToClosestShowingCheckpoint(new(1, 0, 3)), 3);
 
         void GoTo(int i)
         {
-            friend.Transform.Position = new(0, 0, 9);
+            character.Transform.Position = new(0, 0, 9);
             _play.StepFor(0.1f);
-            friend.Transform.Position = _trail.GetCheckpointPosition(i);
+            character.Transform.Position = _trail.GetCheckpointPosition(i);
             _play.StepFor(2);
         }
     }
 
-    /// <summary>A friend has several parts, and may touch it with all of them at once.</summary>
+    /// <summary>A character consists of several parts, which may touch the goal in the same frame.</summary>
     [Fact]
-    public void A_goal_is_reached_once()
+    public void Goal_is_reached_only_once_by_a_character_with_several_colliders()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         Load();
@@ -126,15 +126,15 @@ public sealed class FollowPathTests : IDisposable
         var goal = Objects.Copy(Resources.Load<SceneObject>("Trails/Goal")!);
         _trail.ReplaceFinalCheckpoint(goal.Need<Goal>());
         goal.SetActive(true);
-        var friend = Objects.New("Friend");
-        PathTags.FollowPathActivator.Add(friend);
-        for (int i = 0; i < 3; i++) Objects.New("Part", friend.Transform).Add<SphereCollider>().Radius = 0.3f;
-        friend.Transform.Position = goal.Transform.Position;
+        var character = Objects.New("Friend");
+        PathTags.FollowPathActivator.Add(character);
+        for (int i = 0; i < 3; i++) Objects.New("Part", character.Transform).Add<SphereCollider>().Radius = 0.3f;
+        character.Transform.Position = goal.Transform.Position;
         _play.StepFor(0.5f);
         Assert.Equal(1, goal.Need<Goal>().Count);
     }
 
-    /// <summary>Is taken as all goals are.</summary>
+    /// <summary>Disables its collider when it is touched, as all goals do.</summary>
     public sealed class Goal : PathCheckpoint
     {
         public int Count { get; private set; }
@@ -147,27 +147,27 @@ public sealed class FollowPathTests : IDisposable
     }
 
     [Fact]
-    public void A_trail_that_is_missing_is_told_once_and_left_out()
+    public void Missing_trail_is_logged_once_and_never_counts_as_loaded()
     {
         _trail = new("Trails/Nowhere");
-        _trail.DataLoaded += static _ => Assert.Fail("it is there");
+        _trail.DataLoaded += static _ => Assert.Fail("DataLoaded was raised without any data");
         _play.StepFor(1);
         Assert.Equal(["Path Data failed to load!"], _play.LogErrors);
     }
 
-    /// <summary>Whoever waits at its start would tell a story that leads nowhere.</summary>
+    /// <summary>Without this rule, an NPC would ask the player to follow a trail that does not appear.</summary>
     [Fact]
-    public void A_trail_without_marks_is_not_offered()
+    public void Trail_without_a_checkpoint_template_is_disabled()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         _content.Write("room/Trails/Mark.template.json", """{"name": "Mark"}""");
         Assert.Throws<Xunit.Sdk.FailException>(Load);
-        Assert.Contains("no marks", Assert.Single(_play.LogErrors));
+        Assert.Contains("no checkpoint template", Assert.Single(_play.LogErrors));
     }
 
-    /// <summary>What is broken is left out.</summary>
+    /// <summary>Missing paths, empty path sets and splines without length are ignored.</summary>
     [Fact]
-    public void The_same_way_comes_again_until_it_was_followed_to_its_end()
+    public void Aborted_path_is_used_again_but_a_completed_one_is_not()
     {
         Write("""{"_splinePathAssets": ["Trails/Near", null, "Trails/Point"]}, {}, {"_splinePathAssets": ["Trails/Far"]}""");
         Load();

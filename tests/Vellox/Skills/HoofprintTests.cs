@@ -12,57 +12,60 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Trails of prints in the real town. The friend is put where the child would walk.</summary>
+/// <summary>Tests hoofprint trails in the real town. The character is moved directly to where a player would walk.</summary>
 [Trait("Length", "Medium")]
 public sealed class HoofprintTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();
-    private TansySkillActivityManager? first;               // of a new child
+    private TansySkillActivityManager? firstVisitSkill;     // replaces the mission of the stage in tests of the first visit
 
     public HoofprintTests() => play.StartIn("SaltmereBay");
 
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the contents of gifts have no models yet
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-    private static Vector3 Place => Friend!.SceneObject!.Transform.Position;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static Vector3 CharacterPosition => Character!.SceneObject!.Transform.Position;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private TansySkillActivityManager Skill => first ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    private TansySkillActivityManager Skill => firstVisitSkill ?? (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     private FollowPath Trail => Skill.FollowPath!;
-    private Vector3 Start => Skill.CurrentStartPoint!.Spot!.Transform.Position;
-    private static int Paid => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
-    private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
-    private static Vector3? WayBack => Objects.Find("WayBack(Clone)")?.Transform.Position;
+    private Vector3 StartPosition => Skill.CurrentStartPoint!.Spot!.Transform.Position;
+    private static int SkillShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue(TelemetryService.TOTAL_TOKENS_CHARACTER_SKILLS);
+    private static int EarnedShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
+    private static Vector3? ReturnMarkerPosition => Objects.Find("WayBack(Clone)")?.Transform.Position;
     private static bool IsGiftShown => Objects.FindFirst<ShimmerPayoffController>() is not null;
-    private static string Said => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: var line } ? line : "";
-    private static bool IsMending => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
+    private static string CurrentVoiceover => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: var voiceover } ? voiceover : "";
+    private static bool IsRepairAnimationPlaying => Objects.FindFirst<TansySkillPayoffVisuals>() is not null;
 
-    private void Choose(string friend)
+    private void Choose(string characterId)
     {
-        play.Tap(friend);
-        play.StepUntil(() => Friend?.ID == friend);
+        play.Tap(characterId);
+        play.StepUntil(() => Character?.ID == characterId);
     }
 
-    private void GoTo(Vector3 place)
+    private void GoTo(Vector3 position)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(6);
     }
 
-    /// <summary>Where one can stand, too far from the trail, wherever it begins; and further into the picture, or it would still be seen.</summary>
-    private static Vector3 FarFrom(Vector3 place) =>
-        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > place.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, place) - 14));
+    /// <summary>
+    /// Returns a position that can be reached, but is too far from the trail, wherever the trail begins. It is behind the trail as seen from the camera:
+    /// otherwise the trail would still be on the screen.
+    /// </summary>
+    private static Vector3 FarFrom(Vector3 position) =>
+        Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > position.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, position) - 14));
 
     private void GoToStart()
     {
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
-        GoTo(Start + new Vector3(0, 0, -1.2f));
+        GoTo(StartPosition + new Vector3(0, 0, -1.2f));
     }
 
-    /// <summary>From the first word to the moment when the child may walk.</summary>
+    /// <summary>Starts the mission, and waits until the introduction has ended.</summary>
     private void Begin()
     {
         GoToStart();
@@ -75,7 +78,7 @@ public sealed class HoofprintTests : IDisposable
     {
         FollowPrints();
         GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex));
-        play.StepUntil(() => IsMending, seconds: 2);
+        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 2);
     }
 
     private void FollowPrints()
@@ -91,100 +94,100 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Tansy_follows_the_prints_to_the_other_half_and_after_a_rest_somebody_else_has_broken_a_vase()
+    public void Completed_trail_grants_shimmer_and_another_one_follows_after_the_cooldown()
     {
         Choose("Tansy");
         Begin();
-        var start = Start;
+        var start = StartPosition;
         bool isStallion = Skill.CurrentStartPoint!.Object.InChildren<Trotlings.Proxies.TrotlingProxy>()!.IsStallion;
         FollowTrail();
         Assert.True(Skill.IsActive);
-        play.StepUntil(() => Said.StartsWith(isStallion ? "VO_VASE_THANKS_STAL" : "VO_VASE_THANKS_MARE", StringComparison.Ordinal), seconds: 3);
-        play.StepUntil(() => !IsMending, seconds: 6);
+        play.StepUntil(() => CurrentVoiceover.StartsWith(isStallion ? "VO_VASE_THANKS_STAL" : "VO_VASE_THANKS_MARE", StringComparison.Ordinal), seconds: 3);
+        play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
         Assert.False(Skill.IsActive);
-        play.StepUntil(static () => Said == "VO_WELL_DONE");
-        int earned = Earned;
-        play.StepUntil(() => Earned >= earned + 20, seconds: 10);
-        Assert.Equal(20, Paid);
+        play.StepUntil(static () => CurrentVoiceover == "VO_WELL_DONE");
+        int earned = EarnedShimmer;
+        play.StepUntil(() => EarnedShimmer >= earned + 20, seconds: 10);
+        Assert.Equal(20, SkillShimmer);
         Assert.Null(Skill.CurrentStartPoint);
         GoTo(Vector3.Zero);
         play.StepFor(900, 0.25f);
-        Assert.NotEqual(start, Start);
+        Assert.NotEqual(start, StartPosition);
     }
 
-    /// <summary>Each of these taps would have her stop and laugh once she has come before it.</summary>
+    /// <summary>Without this rule, a tap would hit Tansy when she is in front of the vase, so she would stop and laugh.</summary>
     [Fact]
-    public void Who_taps_and_taps_on_the_pieces_has_her_run_to_them_although_she_hides_them()
+    public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it()
     {
         Choose("Tansy");
         Begin();
         FollowPrints();
-        var pieces = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
-        GoTo(pieces - new Vector3(0, 0, 4));
+        var vasePosition = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
+        GoTo(vasePosition - new Vector3(0, 0, 4));
         play.StepFor(1);
-        for (int i = 0; i < 20 && !IsMending; i++)
+        for (int i = 0; i < 20 && !IsRepairAnimationPlaying; i++)
         {
-            play.Hand.Tap(Camera.Main!.WorldToScreen(pieces + new Vector3(0, 0.3f, 0)).XY());
+            play.Hand.Tap(Camera.Main!.WorldToScreen(vasePosition + new Vector3(0, 0.3f, 0)).XY());
             play.StepFor(0.25f);
         }
-        Assert.True(IsMending);
+        Assert.True(IsRepairAnimationPlaying);
     }
 
     [Fact]
-    public void A_finger_leads_Tansy_along_the_prints_and_back_to_them()
+    public void Trail_can_be_completed_by_touch_even_after_walking_away()
     {
         Choose("Brisa");
-        LeadToStart(until: static () => Objects.Find("CloseArea") is not null);    // she cannot help, and the faces open
+        FollowTouchToStart(until: static () => Objects.Find("CloseArea") is not null);    // Brisa cannot help, so the tray opens
         play.StepFor(1);
         Choose("Tansy");
-        Follow();
-        play.StepUntil(static () => IsGiftShown, seconds: 20);                     // the ring of shimmer is worth a first one, which opens by itself
+        FollowTouchAlongTrail();
+        play.StepUntil(static () => IsGiftShown, seconds: 20);         // the ring of shimmer is enough for the first gift, which opens by itself
         play.StepUntil(static () => !IsGiftShown, seconds: 30);
 
         play.Travel("Beach");
         play.Travel("SaltmereBay");
-        LeadToStart(until: () => Skill.IsActive);
+        FollowTouchToStart(until: () => Skill.IsActive);
         play.StepUntil(() => Trail.IsActive, seconds: 8);
         var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
         var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
-        play.Lead(() => away, until: static () => WayBack is not null);
-        play.Lead(static () => WayBack, until: static () => WayBack is null);
+        play.Lead(() => away, until: static () => ReturnMarkerPosition is not null);
+        play.Lead(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
         Assert.True(Trail.IsActive);
-        Follow();
+        FollowTouchAlongTrail();
 
-        void LeadToStart(Func<bool> until) => play.Lead(() => Skill.CurrentStartPoint is null ? null : Start, until);
+        void FollowTouchToStart(Func<bool> until) => play.Lead(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
 
-        void Follow()
+        void FollowTouchAlongTrail()
         {
-            play.Lead(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsMending);
+            play.Lead(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
             play.StepUntil(() => !Skill.IsActive);
         }
     }
 
     [Fact]
-    public void Somebody_else_hears_whose_work_it_is_and_Tansy_begins_where_she_is_called_in()
+    public void Choosing_Tansy_near_the_NPC_starts_the_mission()
     {
         Choose("Brisa");
         GoToStart();
         Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
-        play.StepFor(1);                                    // the tray has opened
+        play.StepFor(1);                                    // until the tray has opened
         Choose("Tansy");
         play.StepUntil(() => Skill.IsActive, seconds: 2);
     }
 
     [Fact]
-    public void Who_can_help_and_walks_by_at_the_border_is_not_stopped()
+    public void Showing_the_start_spot_does_not_stop_Tansy_at_its_border()
     {
         Choose("Tansy");
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
         var spot = Skill.CurrentStartPoint!.Spot!;
         spot.Hide();
-        GoTo(Start + new Vector3(0, 0, -1.2f));
-        var away = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Rotation(i * 30, Vector3.UnitY)))
-            .First(way => Navigation.Nearest(Start + way * 2.35f, 0.1f, Navigation.AllAreas, out _) && Navigation.Nearest(Start + way * 4, 0.1f, Navigation.AllAreas, out _));
-        GoTo(Start + away * 2.35f);                          // too far to begin, too near to be gone
-        var agent = Friend!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-        agent.Destination = Start + away * 4;
+        GoTo(StartPosition + new Vector3(0, 0, -1.2f));
+        var direction = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Rotation(i * 30, Vector3.UnitY)))
+            .First(direction => Navigation.Nearest(StartPosition + direction * 2.35f, 0.1f, Navigation.AllAreas, out _) && Navigation.Nearest(StartPosition + direction * 4, 0.1f, Navigation.AllAreas, out _));
+        GoTo(StartPosition + direction * 2.35f);            // too far away to start the mission, but still inside the hotspot
+        var agent = Character!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        agent.Destination = StartPosition + direction * 4;
         play.Step();
         spot.Show();
         play.Step();
@@ -192,11 +195,11 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Who_walks_off_is_led_back_and_who_has_gone_finds_the_same_trail_again()
+    public void Walking_away_shows_a_marker_and_an_aborted_trail_is_offered_again()
     {
         Choose("Tansy");
         Begin();
-        var (start, first) = (Start, Trail.GetCheckpointPosition(0));
+        var (start, first) = (StartPosition, Trail.GetCheckpointPosition(0));
         GoTo(FarFrom(first));
         play.StepFor(3);
         Assert.Contains(Objects.FindActive<MarkerTarget>(), marker => marker.IsMarkersActive && Vector3.Distance(marker.Transform.Position, first) < 0.1f);
@@ -207,15 +210,15 @@ public sealed class HoofprintTests : IDisposable
         GoTo(FarFrom(first));
         play.StepFor(4.5f);
         Assert.Equal(0, CountBlinks(0.3f));
-        Assert.InRange(CountBlinks(5), 15, 60);             // faster and faster
+        Assert.InRange(CountBlinks(5), 15, 60);             // the marker blinks faster and faster
         play.StepFor(1);
         Assert.False(Trail.IsActive || Skill.IsActive);
-        Assert.Equal(start, Start);
+        Assert.Equal(start, StartPosition);
         Begin();
         Assert.Equal(first, Trail.GetCheckpointPosition(0));
     }
 
-    /// <summary>Of the mark that leads back.</summary>
+    /// <summary>Counts how often the return marker appears or disappears.</summary>
     private int CountBlinks(float seconds)
     {
         var face = Objects.FindActive<TansySkillOffScreenMarkerVisuals>().Single().Transform.Find("Button")!.Object.Need<Renderer>();
@@ -230,7 +233,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Another_friend_ends_the_story_and_the_trail_and_Tansy_walks_as_before()
+    public void Changing_the_character_aborts_the_introduction_and_the_trail()
     {
         Choose("Tansy");
         GoToStart();
@@ -238,7 +241,7 @@ public sealed class HoofprintTests : IDisposable
         Change("Brisa");
         Assert.False(Skill.IsActive || CharacterUtilities.IsControlsLocked);
         play.StepFor(8);
-        Assert.False(Trail.IsActive);                       // nobody tells the story to its end
+        Assert.False(Trail.IsActive);                       // the introduction was aborted
 
         var tansy = CoreServices.Get<ICharactersService>()!.GetCharacter("Tansy")!;
         Change("Tansy");
@@ -248,22 +251,22 @@ public sealed class HoofprintTests : IDisposable
         Assert.False(Trail.IsActive);
         Assert.DoesNotContain(tansy.SceneObject!, PathTags.FollowPathActivator);
 
-        void Change(string friend)
+        void Change(string characterId)
         {
-            CoreServices.Get<ICharactersService>()!.ActiveCharacter = CoreServices.Get<ICharactersService>()!.GetCharacter(friend) ?? Call(friend);
+            CoreServices.Get<ICharactersService>()!.ActiveCharacter = CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) ?? Load(characterId);
             play.Step(6);
         }
 
-        ICharacter Call(string friend)
+        ICharacter Load(string characterId)
         {
-            CoreServices.Get<ICharactersService>()!.Load(friend);
-            play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter(friend) is not null);
-            return CoreServices.Get<ICharactersService>()!.GetCharacter(friend)!;
+            CoreServices.Get<ICharactersService>()!.Load(characterId);
+            play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter(characterId) is not null);
+            return CoreServices.Get<ICharactersService>()!.GetCharacter(characterId)!;
         }
     }
 
     [Fact]
-    public void The_story_waits_under_the_map()
+    public void Introduction_is_paused_while_the_map_is_open()
     {
         Choose("Tansy");
         GoToStart();
@@ -279,7 +282,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Who_opens_the_map_over_the_mended_vase_and_leaves_is_paid_all_the_same()
+    public void Leaving_during_the_repair_animation_still_grants_the_reward()
     {
         Choose("Tansy");
         Begin();
@@ -288,35 +291,35 @@ public sealed class HoofprintTests : IDisposable
         Assert.True(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
         Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         play.AwaitScreen("WorldMap");
-        int earned = Earned;
+        int earned = EarnedShimmer;
         play.TapOnMap("Beach");
         play.Arrive("Beach");
-        Assert.Equal(20, Paid);
-        Assert.InRange(Earned, earned + 19, earned + 20);   // one that would bring a gift over the map waits
+        Assert.Equal(20, SkillShimmer);
+        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // a point that would open a gift over the map is held back
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 
     [Fact]
-    public void Who_stands_behind_the_vase_comes_to_it_when_it_is_touched()
+    public void Tapping_the_vase_moves_Tansy_to_it_from_behind()
     {
         Choose("Tansy");
         Skill.CleanupActivity();
-        first = new("SaltmereBay", initializeFtux: true);
+        firstVisitSkill = new("SaltmereBay", initializeFtux: true);
         Begin();
         FollowPrints();
         GoTo(Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex) + new Vector3(0, 0, 1.4f));
-        play.StepFor(2);                                    // the camera has come
-        Assert.False(IsMending);
+        play.StepFor(2);                                    // until the camera has followed
+        Assert.False(IsRepairAnimationPlaying);
         play.Hand.Tap(Play.PointOf(Objects.FindActive<TansySkill.VaseCheckpoint>().Single().Transform.Find("Piece")!.Object));
-        play.StepUntil(() => IsMending, seconds: 4);
+        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 4);
     }
 
     [Fact]
-    public void A_finger_on_a_print_means_the_print_whatever_stands_beside_it_and_leads_on_when_it_stays()
+    public void Tapping_a_print_ignores_a_nearby_prop_and_holding_the_touch_leads_further()
     {
         Choose("Tansy");
         Begin();
-        play.StepFor(3);                                    // the prints show, and the camera comes
+        play.StepFor(3);                                    // until the prints are visible and the camera has followed
         var print = Trail.GetCheckpointPosition(2);
         var shell = Objects.Copy(Resources.Load<SceneObject>("Props/Answer")!);
         shell.Transform.Position = print - new Vector3(0, 0, 0.3f);
@@ -324,42 +327,42 @@ public sealed class HoofprintTests : IDisposable
         play.Step(2);
         var finger = Camera.Main!.WorldToScreen(print).XY();
         play.Hand.Tap(finger);
-        play.StepUntil(() => Vector3.Distance(Place, print) < 0.3f, seconds: 5);
+        play.StepUntil(() => Vector3.Distance(CharacterPosition, print) < 0.3f, seconds: 5);
 
         play.StepFor(1);
         play.Hand.Press(Camera.Main.WorldToScreen(Trail.GetCheckpointPosition(4)).XY());
-        play.StepUntil(() => Vector3.Distance(Place, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(Place, print) > 3, seconds: 5);
+        play.StepUntil(() => Vector3.Distance(CharacterPosition, Trail.GetCheckpointPosition(4)) > 1.5f && Vector3.Distance(CharacterPosition, print) > 3, seconds: 5);
         play.Hand.Lift();
     }
 
     [Fact]
-    public void Nobody_stands_in_the_other_half()
+    public void Wandering_NPC_moves_out_of_the_vase()
     {
         Choose("Tansy");
         Begin();
         FollowPrints();
-        var half = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
-        GoTo(half + new Vector3(-3, 0, 0));
-        var passer = Objects.FindActive<Trotlings.WanderingNpc>()[0];
-        passer.Get<Navigator>()!.Warp(half + new Vector3(0.3f, 0, -0.3f));
-        play.StepUntil(() => Vector3.Distance(passer.Transform.Position, half) > 1.5f, seconds: 10);
+        var vasePosition = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
+        GoTo(vasePosition + new Vector3(-3, 0, 0));
+        var npc = Objects.FindActive<Trotlings.WanderingNpc>()[0];
+        npc.Get<Navigator>()!.Warp(vasePosition + new Vector3(0.3f, 0, -0.3f));
+        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, vasePosition) > 1.5f, seconds: 10);
     }
 
     [Fact]
-    public void A_new_child_cannot_lose_the_first_trail_and_the_towns_own_follows_at_once()
+    public void First_visit_trail_cannot_be_lost_and_the_towns_own_trail_follows()
     {
         Choose("Tansy");
         Skill.CleanupActivity();
-        first = new("SaltmereBay", initializeFtux: true);
+        firstVisitSkill = new("SaltmereBay", initializeFtux: true);
         Begin();
-        int marks = Trail.LastActiveCheckpointIndex;
-        GoTo(Start + new Vector3(12, 0, 0));
+        int oldCheckpointCount = Trail.LastActiveCheckpointIndex;
+        GoTo(StartPosition + new Vector3(12, 0, 0));
         play.StepFor(15, 0.1f);
         Assert.True(Trail.IsActive);
         FollowTrail();
-        play.StepUntil(() => !IsMending, seconds: 6);
+        play.StepUntil(() => !IsRepairAnimationPlaying, seconds: 6);
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 5);
         Begin();
-        Assert.True(Trail.LastActiveCheckpointIndex > marks + 5);
+        Assert.True(Trail.LastActiveCheckpointIndex > oldCheckpointCount + 5);
     }
 }

@@ -7,14 +7,14 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class TrailsTests
 {
-    private const float Near = 0.4f, LongestDetour = 2, Patience = 20;
+    private const float ArrivalDistance = 0.4f, MaxDetour = 2, Timeout = 20;
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
-    public void Every_trail_can_be_followed_from_mark_to_mark_without_a_detour(string place)
+    public void Every_trail_can_be_walked_without_a_detour(string stageName)
     {
         using var play = new Play();
-        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!);
-        Assert.NotEmpty(Layouts.SetOut(play, place));
+        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{stageName}/Ways")!);
+        Assert.NotEmpty(Layouts.SetOut(play, stageName));
         var walker = Objects.New("Walker").Add<Navigator>();
         (walker.Speed, walker.Acceleration, walker.AutoBraking) = (3, 20, false);
         var pool = Objects.New("Marks").Add<GameObjectPool>();
@@ -22,23 +22,23 @@ public sealed class TrailsTests
         play.Step();
 
         int count = 0;
-        foreach (var data in new[] { $"Skills/Hoofprints/{place}", $"Critters/Trails/{place}" })
+        foreach (var data in new[] { $"Skills/Hoofprints/{stageName}", $"Critters/Trails/{stageName}" })
             foreach (var set in Resources.Load<FollowPathData>(data)!.PathSets!)
                 foreach (var reference in set!.SplinePathAssets!)
                 {
                     var spline = reference!.Load<SplineAsset>();
                     play.StepUntil(() => spline.IsDone);
-                    List<PathCheckpoint> marks = [];
-                    FollowPath.PlaceCheckpointsAlongPathSpline(marks, pool, null, spline.Result!, 0.8f, 0);
-                    Assert.InRange(marks.Count, 20, 40);
+                    List<PathCheckpoint> checkpoints = [];
+                    FollowPath.PlaceCheckpointsAlongPathSpline(checkpoints, pool, null, spline.Result!, 0.8f, 0);
+                    Assert.InRange(checkpoints.Count, 20, 40);
                     walker.Warp(set.StartingIndicator2);
-                    Follow(play, walker, $"{data}, way {++count}", [.. marks.Select(static mark => mark.Transform.Position)]);
+                    Follow(play, walker, $"{data}, path {++count}", [.. checkpoints.Select(static checkpoint => checkpoint.Transform.Position)]);
                 }
         Assert.Equal(8, count);
     }
 
     [Fact]
-    public void A_place_has_its_trails_and_wishes_however_somebody_writes_its_name()
+    public void Trails_and_gather_missions_ignore_the_letter_case_of_stage_names()
     {
         using var play = new Play();
         Assert.True(GatherService.IsAt("nimbrelheights"));
@@ -47,21 +47,21 @@ public sealed class TrailsTests
         rescue.CleanupActivity();
     }
 
-    private static void Follow(Play play, Navigator walker, string name, List<Vector3> marks)
+    private static void Follow(Play play, Navigator walker, string name, List<Vector3> checkpoints)
     {
-        var before = walker.NextPosition;
-        float time = 0, way = 0, shortest = Vector3.Distance(before, marks[0]) + marks.Skip(1).Zip(marks, Vector3.Distance).Sum();
-        for (int next = 0; next < marks.Count; next++)
+        var position = walker.NextPosition;
+        float time = 0, pathLength = 0, minPathLength = Vector3.Distance(position, checkpoints[0]) + checkpoints.Skip(1).Zip(checkpoints, Vector3.Distance).Sum();
+        for (int next = 0; next < checkpoints.Count; next++)
         {
-            walker.Destination = marks[next];
-            for (; Vector3.Distance(before.WithY(0), marks[next]) > Near; time += 0.05f)
+            walker.Destination = checkpoints[next];
+            for (; Vector3.Distance(position.WithY(0), checkpoints[next]) > ArrivalDistance; time += 0.05f)
             {
-                Assert.True(time < Patience, $"{name}: nobody comes from {before} to mark {next} at {marks[next]}");
+                Assert.True(time < Timeout, $"{name}: the walker did not get from {position} to checkpoint {next} at {checkpoints[next]} in time");
                 play.Step(1, 0.05f);
-                way += Vector3.Distance(before, walker.NextPosition);
-                before = walker.NextPosition;
+                pathLength += Vector3.Distance(position, walker.NextPosition);
+                position = walker.NextPosition;
             }
         }
-        Assert.True(way < shortest + LongestDetour, $"{name}: {way:0.0} m in place of {shortest:0.0} m");
+        Assert.True(pathLength < minPathLength + MaxDetour, $"{name}: the walker needed {pathLength:0.0} m instead of {minPathLength:0.0} m");
     }
 }

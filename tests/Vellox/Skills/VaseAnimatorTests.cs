@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class VaseAnimatorTests
 {
     [Fact]
-    public void A_vase_rises_is_gone_in_a_flash_and_can_be_found_again()
+    public void Vase_rises_disappears_when_collected_and_reappears_after_a_reset()
     {
         using var play = new Play();
         using var content = new TestContent();
@@ -20,13 +20,13 @@ public sealed class VaseAnimatorTests
         play.StepFor(0.6f);
         Assert.InRange(body.LocalPosition.Y, 1, 1.1f);
 
-        bool isGone = false;
-        vase.CollectAnimationCompleted += _ => isGone = true;
+        bool isCompleted = false;
+        vase.CollectAnimationCompleted += _ => isCompleted = true;
         vase.PlayCollectedAnimation();
         play.StepFor(0.5f);
-        Assert.Equal((false, false), (isGone, body.Object.ActiveSelf));
+        Assert.Equal((false, false), (isCompleted, body.Object.ActiveSelf));
         play.StepFor(0.2f);
-        Assert.True(isGone);
+        Assert.True(isCompleted);
 
         vase.Reset();
         Assert.Equal((true, new Vector3(2), 1), (body.Object.ActiveSelf, halo.LocalScale, body.LocalPosition.Y));

@@ -8,36 +8,39 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A small animal of a rescue. The guide runs ahead along the trail, looks back, and waits for whoever falls behind; whoever is stuck only dances
-/// when it is free.
+/// An animal in a critter rescue. The guide runs ahead along the trail, and waits for the player character when it falls behind. The critter in the hay only
+/// dances when it has been rescued.
 /// </summary>
 public abstract class CritterController : Component
 {
-    /// <summary>Seconds of every turn.</summary>
+    /// <summary>Duration of each turn, in seconds.</summary>
     public const float LookTime = 0.25f;
-    /// <summary>Metres a second on the trail.</summary>
+    /// <summary>Metres per second on the trail.</summary>
     public const float CritterMaximumSpeed = 5;
-    /// <summary>Metres to the child's friend: beyond the one the guide waits, within the other it sets off.</summary>
+    /// <summary>
+    /// Metres between the guide and the player character. The guide stops if the distance is larger than the first value, and continues if it is smaller than
+    /// the second one.
+    /// </summary>
     public const float StoppingCheckDistance = 4, WalkingCheckDistance = 2;
-    /// <summary>Metres a second, by a critter of size 1, that count as running with all its might.</summary>
+    /// <summary>Metres per second at which a critter of scale 1 has a <see cref="SpeedRatio"/> of 1.</summary>
     public const float MaxSpeed = 4;
-    /// <summary>While it dances: it stands still for its legs, but not for its mood.</summary>
+    /// <summary>The speed ratio during a dance. Almost 0, so that the legs do not run, but not exactly 0, because that would allow idle gestures.</summary>
     public const float DanceSpeedRatio = 0.001f;
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
 
-    /// <summary>Silent in dances that have a sound of their own.</summary>
+    /// <summary>Plays the sounds of the animations. Muted during dances that are accompanied by another sound.</summary>
     [Authored] private AnimatorAudioHandler? _audioHandler = null;
     [Authored] private Animator? _animator = null;
-    /// <summary>In any other state it dances.</summary>
+    /// <summary>The only animator state that is not a dance.</summary>
     [Authored] private string _idleStateName = "Locomotion";
-    /// <summary>Nobody walks into a guide that waits; one that runs would hold up whoever follows.</summary>
+    /// <summary>Keeps characters from walking into the guide. Disabled during the mission, when it would block the character that follows the guide.</summary>
     [Authored] private NavigationObstacle? _obstacle = null;
 
     private readonly AnimatorParameter _happyDanceTrigger = new("HappyDanceTrigger");
-    private CritterRescueActivityManager? _activity, _dancesFor;
-    private Vector3 _lastMovedPosition, _speed, _finalCheckpoint;
+    private CritterRescueActivityManager? _activity, _subscribedActivity;
+    private Vector3 _lastMovedPosition, _velocity, _finalCheckpoint;
     private Tween? _pathTween, _turningTween;
     private int _lastRevealedIndex;
     private bool _isMoving, _shouldMove, _atEndOfPath, _isActivityStarted;
@@ -46,12 +49,12 @@ public abstract class CritterController : Component
 
     public CritterRescueActivityManager? Activity => _activity ??= CoreServices.Get<IActivitiesService>()?.GetActivity(nameof(CritterRescueActivityManager)) as CritterRescueActivityManager;
 
-    /// <summary>How fast it runs, from 0 to about 1.</summary>
-    public float SpeedRatio => IsDancing ? DanceSpeedRatio : (_speed with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
+    /// <summary>Speed of the running animation, from 0 to about 1.</summary>
+    public float SpeedRatio => IsDancing ? DanceSpeedRatio : (_velocity with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
 
     public virtual bool IsDancing => IsBodyDancing;
 
-    private bool IsBodyDancing => Animator is { } body && (!body.Current(0).Is(_idleStateName) || body.InTransition(0));
+    private bool IsBodyDancing => Animator is { } animator && (!animator.Current(0).Is(_idleStateName) || animator.InTransition(0));
 
     protected Animator? Animator => _animator == null ? null : _animator;
 
@@ -67,42 +70,42 @@ public abstract class CritterController : Component
 
     protected override void OnDisabled()
     {
-        Listen(null);
+        SubscribeToDances(null);
         StopDance();
     }
 
-    protected override void OnDestroyed() => ForgetWay();
+    protected override void OnDestroyed() => StopMoving();
 
     protected override void Update()
     {
-        KeepDancing();
-        if (Clock.Delta > 0) _speed = (Transform.Position - _lastMovedPosition) / Clock.Delta;
+        ContinueDance();
+        if (Clock.Delta > 0) _velocity = (Transform.Position - _lastMovedPosition) / Clock.Delta;
         if (Activity is { } activity)
         {
             bool isGuide = activity.NPC == Object;
-            if (isGuide || activity.StuckCritter == Object) Listen(activity);
-            if (isGuide) Guide(activity);
+            if (isGuide || activity.StuckCritter == Object) SubscribeToDances(activity);
+            if (isGuide) UpdateGuide(activity);
         }
         _lastMovedPosition = Transform.Position;
     }
 
-    private void Listen(CritterRescueActivityManager? activity)
+    private void SubscribeToDances(CritterRescueActivityManager? activity)
     {
-        if (ReferenceEquals(activity, _dancesFor)) return;
-        if (_dancesFor is { } before)
+        if (ReferenceEquals(activity, _subscribedActivity)) return;
+        if (_subscribedActivity is { } previous)
         {
-            before.CritterDanceIntroActivated -= DoCritterDanceIntro;
-            before.CritterDanceOutroActivated -= DoCritterDanceOutro;
+            previous.CritterDanceIntroActivated -= DoCritterDanceIntro;
+            previous.CritterDanceOutroActivated -= DoCritterDanceOutro;
         }
-        _dancesFor = activity;
+        _subscribedActivity = activity;
         if (activity is null) return;
         activity.CritterDanceIntroActivated += DoCritterDanceIntro;
         activity.CritterDanceOutroActivated += DoCritterDanceOutro;
     }
 
-    // ---- The way ----
+    // ---- Movement ----
 
-    private void Guide(CritterRescueActivityManager activity)
+    private void UpdateGuide(CritterRescueActivityManager activity)
     {
         _obstacle?.Enabled = !activity.IsActive;
         if (!StageVisibility.IsStageVisible)
@@ -113,7 +116,7 @@ public abstract class CritterController : Component
         else if (activity is { IsActive: true, CanCritterMove: true, FollowPath: { IsActive: true } path })
         {
             _isActivityStarted = true;
-            if (activity.PathFollowingTargetTransform is { } target && CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) UpdateMovement(friend.Transform, target, path);
+            if (activity.PathFollowingTargetTransform is { } target && CharacterUtilities.ActiveCharacter?.SceneObject is { } character) UpdateMovement(character.Transform, target, path);
         }
         else if (_isActivityStarted)
         {
@@ -122,18 +125,18 @@ public abstract class CritterController : Component
         }
     }
 
-    private void UpdateMovement(Transform friend, Transform target, FollowPath path)
+    private void UpdateMovement(Transform character, Transform target, FollowPath path)
     {
         if (_turningTween is not null || _atEndOfPath) return;
         var end = path.GetCheckpointPosition(path.LastActiveCheckpointIndex);
-        float distance = Vector3.Distance(Transform.Position, friend.Position);
+        float distance = Vector3.Distance(Transform.Position, character.Position);
         if (Vector3.Distance(Transform.Position, end) < EndDistance)
         {
             _atEndOfPath = true;
             if (_isMoving) Stop(end, isEndOfPath: true);
         }
-        else if (!_isMoving) Await(friend.Position, distance, target);
-        else if (distance > StoppingCheckDistance) Stop(friend.Position, isEndOfPath: false);
+        else if (!_isMoving) WaitForCharacter(character.Position, distance, target);
+        else if (distance > StoppingCheckDistance) Stop(character.Position, isEndOfPath: false);
         else if (_shouldMove || _lastRevealedIndex < path.LastRevealedCheckpointIndex)
         {
             Move(path);
@@ -141,27 +144,27 @@ public abstract class CritterController : Component
         }
     }
 
-    private void Await(Vector3 friend, float distance, Transform target)
+    private void WaitForCharacter(Vector3 characterPosition, float distance, Transform target)
     {
         if (distance >= WalkingCheckDistance)
         {
-            LookAfter(friend);
+            TurnTowardsCharacter(characterPosition);
             return;
         }
         _isMoving = true;
         Turn(target.Position, () => _shouldMove = true);
     }
 
-    /// <summary>Whoever runs past is followed with the eyes, not with a jerk.</summary>
-    private void LookAfter(Vector3 friend)
+    /// <summary>Limits the speed of the turn, so that the guide does not jerk around when the character runs past it.</summary>
+    private void TurnTowardsCharacter(Vector3 characterPosition)
     {
-        var way = (friend - Transform.Position) with { Y = 0 };
-        if (way.Normalized() == Vector3.Zero) return;
-        float most = DegreesPerSecond * Clock.Delta, missing = Maths.DeltaAngle(Transform.Euler.Y, MathF.Atan2(way.X, way.Z) * Maths.ToDegrees);
-        Transform.Rotate(Vector3.UnitY, Math.Clamp(missing, -most, most), own: false);
+        var direction = (characterPosition - Transform.Position) with { Y = 0 };
+        if (direction.Normalized() == Vector3.Zero) return;
+        float maxTurn = DegreesPerSecond * Clock.Delta, remainingTurn = Maths.DeltaAngle(Transform.Euler.Y, MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees);
+        Transform.Rotate(Vector3.UnitY, Math.Clamp(remainingTurn, -maxTurn, maxTurn), own: false);
     }
 
-    /// <summary>All of the trail at once, also what does not show yet: only waiting holds it back.</summary>
+    /// <summary>Moves the guide along the whole trail, including checkpoints that have not appeared yet, or continues after a stop.</summary>
     private void Move(FollowPath path)
     {
         _lastRevealedIndex = path.LastRevealedCheckpointIndex;
@@ -175,17 +178,17 @@ public abstract class CritterController : Component
         for (int i = 0; i < points.Length; i++)
             if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground)) points[i].Y = ground.Point.Y;
         _finalCheckpoint = points[^1];
-        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(LookForEnd).OnComplete(() => _pathTween = null);
+        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(CheckForEnd).OnComplete(() => _pathTween = null);
     }
 
-    private void LookForEnd()
+    private void CheckForEnd()
     {
         if (Vector3.Distance(Transform.Position, _finalCheckpoint) < EndRevealDistance) Activity?.RevealEndPoint();
     }
 
     private void Stop(Vector3 lookAtPosition, bool isEndOfPath)
     {
-        if (isEndOfPath) End(ref _pathTween);
+        if (isEndOfPath) Kill(ref _pathTween);
         else _pathTween?.Pause();
         _isMoving = false;
         Turn(lookAtPosition, () => Activity?.SetExclamationVisibility(!isEndOfPath));
@@ -202,25 +205,25 @@ public abstract class CritterController : Component
         _lastMovedPosition = Transform.Position;
         _isMoving = _shouldMove = _atEndOfPath = false;
         _lastRevealedIndex = 0;
-        ForgetWay();
+        StopMoving();
     }
 
-    private void ForgetWay()
+    private void StopMoving()
     {
-        End(ref _pathTween);
-        End(ref _turningTween);
+        Kill(ref _pathTween);
+        Kill(ref _turningTween);
     }
 
-    private static void End(ref Tween? motion)
+    private static void Kill(ref Tween? tween)
     {
-        motion?.Kill();
-        motion = null;
+        tween?.Kill();
+        tween = null;
     }
 
     // ---- Dances ----
 
-    /// <param name="loops">-1 for no end.</param>
-    /// <param name="playSFX">With its own sounds.</param>
+    /// <param name="loops">Number of dances, or -1 to repeat them forever.</param>
+    /// <param name="playSFX">True to play the sounds of the dance animation.</param>
     public virtual void DoCritterDanceIntro(int loops, bool playSFX) => DoHappyDance(loops, playSFX);
 
     public void DoCritterDanceOutro(int loops, bool playSFX) => DoHappyDance(loops, playSFX);
@@ -233,7 +236,7 @@ public abstract class CritterController : Component
         (_isAnimating, _maxLoops, _loopIndex) = (Animator is not null, loops, 0);
     }
 
-    private void KeepDancing()
+    private void ContinueDance()
     {
         if (!_isAnimating || IsBodyDancing) return;
         if (_loopIndex++ == _maxLoops) EndHappyDance();
@@ -247,10 +250,10 @@ public abstract class CritterController : Component
     }
 }
 
-/// <summary>Clacks.</summary>
+/// <summary>A critter that dances without any extra movement.</summary>
 public sealed class CrabController : CritterController;
 
-/// <summary>All birds, large and small. They hop before they set off.</summary>
+/// <summary>A bird of any size. During the introduction, it also hops.</summary>
 public sealed class SeagullController : CritterController
 {
     public const float JumpPower = 0.05f, Duration = 1.75f;
@@ -264,7 +267,7 @@ public sealed class SeagullController : CritterController
     {
         StopDance();
         if (loops == 0) return;
-        base.DoCritterDanceIntro(loops, playSFX);           // the wings help
+        base.DoCritterDanceIntro(loops, playSFX);           // flaps the wings
         _jumps = Transform.JumpTo(Transform.Position, JumpPower, NumberOfJumps, Duration).Loops(loops).OnComplete(StopDance);
     }
 
@@ -276,7 +279,7 @@ public sealed class SeagullController : CritterController
     }
 }
 
-/// <summary>Has the legs run as fast as the critter moves.</summary>
+/// <summary>Adapts the speed of the running animation to the speed of the critter.</summary>
 public sealed class CritterLocomotionAnimation : CharacterAnimation
 {
     [Authored] private CritterController? _critter = null;
@@ -291,11 +294,11 @@ public sealed class CritterLocomotionAnimation : CharacterAnimation
         if (_critter == null) return;
         float ratio = _critter.SpeedRatio;
         MainBodyAnimator?.SetFloat(_speedParameter, ratio);
-        Tell(BodyPartsAnimators, ratio);
-        Tell(_idleAnimation?.CustomIdleObjects, ratio);
+        SetSpeed(BodyPartsAnimators, ratio);
+        SetSpeed(_idleAnimation?.CustomIdleObjects, ratio);
     }
 
-    private void Tell(List<Animator>? animators, float ratio)
+    private void SetSpeed(List<Animator>? animators, float ratio)
     {
         if (animators is null) return;
         foreach (var animator in animators)

@@ -10,17 +10,17 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A gull asks for help, and only Garrow understands it. It runs ahead of him and waits where he falls behind, up to some hay in which another critter
-/// is stuck.
+/// A gull asks for help, and only Garrow understands it. The gull runs ahead, waits when he falls behind, and leads him to a haystack in which another
+/// critter is stuck.
 /// </summary>
 public sealed class CritterRescueActivityManager : SkillMission
 {
-    /// <summary>Who can do it.</summary>
+    /// <summary>ID of the only character that can do this mission.</summary>
     public const string TrotlingId = "Garrow";
     public const float ReminderVOTime = 5;
-    /// <summary>The part of a trail from which on the end is near.</summary>
+    /// <summary>Fraction of the trail after which a voiceover says that the end is near.</summary>
     public const float EndOfPathVORatio = 0.8f;
-    /// <summary>The guide is larger than its kind: it must be seen from afar.</summary>
+    /// <summary>Makes the guide larger than other gulls, so that the player can see it from far away.</summary>
     public const float NpcScaleFactor = 1.5f;
 
     private const string
@@ -33,7 +33,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     private HaystackCheckpoint? _haystack;
     private bool _playedEndOfPathVO, _isLastCheckpointJustShown;
 
-    /// <summary>How often, and whether with sounds.</summary>
+    /// <summary>Passes the number of dances, or -1 for an endless dance, and whether the sounds of the dance animation are played.</summary>
     public event Action<int, bool>? CritterDanceIntroActivated, CritterDanceOutroActivated;
 
     public CritterRescueActivityManager(string location) : this(location, new()) { }
@@ -69,19 +69,19 @@ public sealed class CritterRescueActivityManager : SkillMission
         base.OnAssetsLoaded();
     }
 
-    // ---- The gull waits ----
+    // ---- Start point ----
 
-    protected override void GetNpc(Action<SceneObject> use) => _assetHelper.GetNpc(use);
+    protected override void GetNpc(Action<SceneObject> callback) => _assetHelper.GetNpc(callback);
 
     protected override SkillStartPoint? CreateStartPoint()
     {
-        var made = _assetHelper.GetStartPoint();
-        made?.CritterIntroDanceActivated += OnIntroDance;
-        return made;
+        var startPoint = _assetHelper.GetStartPoint();
+        startPoint?.CritterIntroDanceActivated += OnIntroDance;
+        return startPoint;
     }
 
-    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation) =>
-        ((CritterRescueStartPoint)startPoint).Setup(npc, startSpot, npcPosition, npcRotation);
+    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation) =>
+        ((CritterRescueStartPoint)startPoint).Setup(npc, startPosition, npcPosition, npcRotation);
 
     protected override void ShowGiver(bool isShown) => NPC?.SetActive(isShown);
 
@@ -91,7 +91,7 @@ public sealed class CritterRescueActivityManager : SkillMission
         Guard.Raise(CritterDanceIntroActivated, 1, true);
     }
 
-    // ---- It runs ahead ----
+    // ---- Trail ----
 
     protected override void OnTrailStarted(FollowPath trail)
     {
@@ -105,12 +105,12 @@ public sealed class CritterRescueActivityManager : SkillMission
         _assetHelper.PlayVoiceOver(IntroLine);
     }
 
-    /// <summary>It has lost sight of the child, or sees it again.</summary>
+    /// <summary>Shows or hides the exclamation mark above the guide, which means that the guide is waiting for the character.</summary>
     public void SetExclamationVisibility(bool isVisible)
     {
-        if (StartPoint is not { } start) return;
+        if (StartPoint is not { } startPoint) return;
         if (isVisible) CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.ReminderSFX, isStageSFX: true);
-        start.SetExclamationVisibility(isVisible);
+        startPoint.SetExclamationVisibility(isVisible);
     }
 
     protected override void OnRevealed(int index, int count)
@@ -120,21 +120,21 @@ public sealed class CritterRescueActivityManager : SkillMission
         _assetHelper.PlayVoiceOver(AlmostLine);
     }
 
-    // ---- There is the hay ----
+    // ---- Haystack ----
 
     protected override void OnEndRevealed() => RevealEndPoint();
 
-    /// <summary>Said as often as anybody likes: from now on the child's friend counts, and no longer the guide.</summary>
+    /// <summary>Shows the haystack. From now on, the player character activates checkpoints instead of the guide. Further calls have no effect.</summary>
     public void RevealEndPoint()
     {
         if (FollowPath is not { IsActive: true } trail || _isLastCheckpointJustShown) return;
         _isLastCheckpointJustShown = true;
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) PathActivatorGameObject = friend;
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) PathActivatorGameObject = character;
         trail.SetCheckpointsActive(trail.LastActiveCheckpointIndex, 1, true);
         Remind();
     }
 
-    /// <summary>Somebody is free: what is left is a scene, in which the guide no longer goes its own ways.</summary>
+    /// <summary>Called when the stuck critter is free. Only a cutscene remains, and the guide stops moving by itself.</summary>
     public void ReachGoal()
     {
         IsGoalReached = true;
@@ -143,19 +143,19 @@ public sealed class CritterRescueActivityManager : SkillMission
     }
 
     public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
-    /// <summary>Without an end, and without a sound of its own.</summary>
+    /// <summary>Makes the guide and the rescued critter dance without end. The sounds of the dance animation are muted.</summary>
     public void DoCritterDanceEnd() => Guard.Raise(CritterDanceOutroActivated, -1, false);
     public void CompleteActivity() => _activityCompleted.Invoke();
 
-    // ---- It is over ----
+    // ---- Reward and cleanup ----
 
-    protected override float SqrDistanceFrom(SceneObject friend) => NPC is { } guide ? Vector3.DistanceSquared(friend.Transform.Position, guide.Transform.Position) : float.MaxValue;
+    protected override float SqrDistanceFrom(SceneObject character) => NPC is { } guide ? Vector3.DistanceSquared(character.Transform.Position, guide.Transform.Position) : float.MaxValue;
 
     protected override void OnTrailLeft()
     {
         CanCritterMove = false;
         SetExclamationVisibility(false);
-        NPC?.Transform.SetParent(Container?.Transform);     // the start point may go
+        NPC?.Transform.SetParent(Container?.Transform);     // its parent, the start point, may be destroyed
     }
 
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) => _payoff = new(this, shimmer, minRadius, maxRadius);

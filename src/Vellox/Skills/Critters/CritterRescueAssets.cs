@@ -16,13 +16,13 @@ public sealed class CritterRescueConfiguration : SkillConfiguration
     public override string Key => "CritterRescue";
 }
 
-/// <summary>The trails on which a guide runs.</summary>
+/// <summary>The trails of the critter rescues in a stage.</summary>
 public sealed class CritterRescueFollowPathData : FollowPathData;
 
-/// <summary>Somebody who gets stuck.</summary>
+/// <summary>A critter that can be stuck in the haystack.</summary>
 public sealed class StuckCritterData : SettingsAsset
 {
-    /// <summary>The moment of the last scene in which somebody who was stuck is heard.</summary>
+    /// <summary>Selects when the critter makes a sound in the final cutscene.</summary>
     public enum OutroPayoffState { MoveToStuckCritter = 0, Dance = 1 }
 
     [Authored] private AssetReference? _stuckCrittersReference = null;
@@ -34,17 +34,17 @@ public sealed class StuckCritterData : SettingsAsset
     public AudioClip? PayoffSFX => _payoffSFX;
 }
 
-/// <summary>What all rescues share.</summary>
+/// <summary>References to the assets that all critter rescues share.</summary>
 public sealed class CritterRescueAssetData : SkillAssetData
 {
     [Authored] private AssetReference? _startPointReference = null, _endPointReference = null;
-    /// <summary>Who shows the way.</summary>
+    /// <summary>The guide.</summary>
     [Authored] private AssetReference? _npcReference = null;
     [Authored] private List<StuckCritterData> _stuckCrittersReference = [];
     [Authored] private AssetReference? _payoffReference = null;
     [Authored] private AddressableVoiceover? _distanceWarningVoiceover = null, _startHintOwnedVoiceover = null, _followPathStartVoiceover = null;
     [Authored] private AddressableVoiceover? _almostEndOfPathVoiceover = null, _reminderIdleVoiceover = null, _endOfPathVoiceover = null, _trotlingChangeWarningVoiceover = null;
-    /// <summary>The guide calls whoever has fallen behind.</summary>
+    /// <summary>The call of the guide when the character has fallen behind.</summary>
     [Authored] private AudioClip? _reminderSFX = null;
 
     public AssetReference? StartPointReference => _startPointReference;
@@ -64,7 +64,7 @@ public sealed class CritterRescueAssetData : SkillAssetData
         [DistanceWarningVoiceover, StartHintOwnedVoiceover, FollowPathStartVoiceover, AlmostEndOfPathVoiceover, ReminderIdleVoiceover, EndOfPathVoiceover, TrotlingChangeWarningVoiceover];
 }
 
-/// <summary>Loads what rescues need, and makes the guide, the start and the hay.</summary>
+/// <summary>Loads the assets of the critter rescues, and creates the guide, the start point and the haystack.</summary>
 public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetData, CritterPathFollowingTarget>("Critters/CritterRescue", "critter rescue")
 {
     private readonly Dictionary<StuckCritterData, SceneObject> _stuckCrittersPrefabs = [];
@@ -74,7 +74,7 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
     private SceneObject? _npc;
     private StuckCritterData? _stuckCritter;
 
-    /// <summary>Whoever waits for the guide hears once.</summary>
+    /// <summary>Raised when the guide has been loaded. Each handler is called only once.</summary>
     public event Action<SceneObject>? NpcLoaded;
 
     public override bool IsDoneLoading => base.IsDoneLoading && _startPointPrefab != null && _endPointPrefab != null && _npc != null && _stuckCrittersToLoad == 0;
@@ -82,28 +82,28 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
 
     protected override void Load(CritterRescueAssetData data)
     {
-        foreach (var line in data.Voiceovers) Add(line);
+        foreach (var voiceover in data.Voiceovers) Add(voiceover);
         _stuckCrittersToLoad = data.StuckCrittersReference.Count;
-        foreach (var stuck in data.StuckCrittersReference)
-            WhenLoaded<Transform>(stuck.StuckCrittersReference?.Load<SceneObject>(), found =>
+        foreach (var stuckCritter in data.StuckCrittersReference)
+            WhenLoaded<Transform>(stuckCritter.StuckCrittersReference?.Load<SceneObject>(), component =>
             {
                 _stuckCrittersToLoad--;
-                if (found is not null) _stuckCrittersPrefabs[stuck] = found.Object;
+                if (component is not null) _stuckCrittersPrefabs[stuckCritter] = component.Object;
             });
         base.Load(data);
-        WhenLoaded<CritterRescueStartPoint>(data.StartPointReference?.Load<SceneObject>(), found => _startPointPrefab = found);
-        WhenLoaded<HaystackCheckpoint>(data.EndPointReference?.Load<SceneObject>(), found => _endPointPrefab = found);
-        WhenLoaded<CritterController>(data.NPCReference?.Instantiate(), found =>
+        WhenLoaded<CritterRescueStartPoint>(data.StartPointReference?.Load<SceneObject>(), component => _startPointPrefab = component);
+        WhenLoaded<HaystackCheckpoint>(data.EndPointReference?.Load<SceneObject>(), component => _endPointPrefab = component);
+        WhenLoaded<CritterController>(data.NPCReference?.Instantiate(), component =>
         {
-            _npc = found?.Object;
+            _npc = component?.Object;
             _npc?.SetActive(false);
-            var waiting = NpcLoaded;
+            var handlers = NpcLoaded;
             NpcLoaded = null;
-            if (_npc is not null) Guard.Raise(waiting, _npc);
+            if (_npc is not null) Guard.Raise(handlers, _npc);
         });
     }
 
-    /// <summary>The only one, for every rescue of the place.</summary>
+    /// <summary>The guide. All rescues in a stage use the same one.</summary>
     public SceneObject? Npc => _npc == null ? null : _npc;
 
     public void GetNpc(Action<SceneObject> callback)
@@ -115,7 +115,7 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
     public CritterRescueStartPoint? GetStartPoint() => _startPointPrefab == null ? null : Objects.Copy(_startPointPrefab);
     public HaystackCheckpoint? GetEndPoint() => _endPointPrefab == null ? null : Objects.Copy(_endPointPrefab);
 
-    /// <summary>Who is stuck this time.</summary>
+    /// <summary>Picks a random critter for the haystack.</summary>
     public SceneObject? GetStuckCritterPrefab()
     {
         if (_stuckCrittersPrefabs.Count == 0) return null;

@@ -2,15 +2,15 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Skills
 {
-    /// <summary>The guide waits here. Whoever understands it is shown the way after a few calls.</summary>
+    /// <summary>The start of a critter rescue. The guide waits here, and calls a few times before it runs ahead.</summary>
     public sealed class CritterRescueStartPoint : SkillStartPoint
     {
         public const float SkillStartTime = 3.5f;
 
-        /// <summary>Where the scene's camera looks.</summary>
+        /// <summary>The point that the camera of the cutscene looks at.</summary>
         [Authored] private Transform? _lookAtObject = null;
 
-        /// <summary>The scene has come to the guide's dance.</summary>
+        /// <summary>Raised when the guide should dance during the introduction.</summary>
         public event Action? CritterIntroDanceActivated;
 
         public SceneObject? HotSpotGameObject => NPCSpot?.Object;
@@ -22,27 +22,27 @@ namespace Kestry.Vellox.Skills
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 
-        /// <param name="vaseSpot">Where this itself stands.</param>
-        public void Setup(SceneObject npc, Vector3 vaseSpot, Vector3 spotPosition, float npcRotation)
+        /// <param name="startPosition">Position of this object itself.</param>
+        public void Setup(SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
         {
             NPCSpot?.NPCReference = npc;
-            Place(npc, vaseSpot, spotPosition, npcRotation);
+            Place(npc, startPosition, npcPosition, npcRotation);
             if (_lookAtObject != null) _lookAtObject.Position = CameraPosition;
         }
 
         public void SetExclamationVisibility(bool isVisible) => NPCSpot?.SetExclamationVisibility(isVisible);
 
-        /// <summary>Called by its scene.</summary>
+        /// <summary>Called by the cutscene.</summary>
         public void ActivateCritterJump() => Guard.Raise(CritterIntroDanceActivated);
     }
 
-    /// <summary>Goes along a trail before the guide, which turns to it.</summary>
+    /// <summary>An invisible object that moves along the trail. The guide turns towards it before it runs ahead.</summary>
     public sealed class CritterPathFollowingTarget : TrailTarget;
 }
 
 namespace Kestry.Vellox.CritterRescue
 {
-    /// <summary>Around the guide, wherever that is. There is a "!" over it while it waits for somebody who has fallen behind.</summary>
+    /// <summary>Detects characters near the guide. An exclamation mark is visible while the guide waits for a character that has fallen behind.</summary>
     public sealed class StartPointNPCSpot : SkillSpot
     {
         [Authored] private ParticleSystem? _spawnPoof = null;
@@ -67,7 +67,7 @@ namespace Kestry.Vellox.CritterRescue
         protected override void Update()
         {
             base.Update();
-            if (_exclamationVisuals is { ActiveInHierarchy: true } mark && Camera.Main is { } viewer) mark.Transform.LookAt(viewer.Transform.Position);
+            if (_exclamationVisuals is { ActiveInHierarchy: true } exclamationMark && Camera.Main is { } camera) exclamationMark.Transform.LookAt(camera.Transform.Position);
         }
     }
 }

@@ -7,7 +7,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Who comes near the hay sees it from closer by, until somebody is freed or it is left again.</summary>
+/// <summary>Switches to a closer camera while the player character is near the haystack, until the stuck critter is free.</summary>
 public sealed class HaystackCameraHandler : Component
 {
     [Authored] private Hotspot? _hotspot = null;
@@ -41,9 +41,9 @@ public sealed class HaystackCameraHandler : Component
     {
         if (_camera == null) return;
         _isInHotspot = true;
-        if (!Object.ActiveInHierarchy || CoreServices.Get<ICameraService>() is not { } cameras || CharacterUtilities.ActiveCharacter is not { } friend) return;
+        if (!Object.ActiveInHierarchy || CoreServices.Get<ICameraService>() is not { } cameras || CharacterUtilities.ActiveCharacter is not { } character) return;
         _isCameraActive = true;
-        _camera.Follow = _camera.LookAt = friend.SceneObject?.Transform;
+        _camera.Follow = _camera.LookAt = character.SceneObject?.Transform;
         cameras.SetZonesCanGrabControl(false);
         cameras.SwitchTo(_camera);
     }
@@ -57,11 +57,11 @@ public sealed class HaystackCameraHandler : Component
         {
             if (CoreServices.Get<ICameraService>() is not { } cameras) return;
             cameras.SetZonesCanGrabControl(true);
-            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) cameras.EnableZoneContainingTarget(friend.Transform, snap: true);
+            if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) cameras.EnableZoneContainingTarget(character.Transform, snap: true);
         });
     }
 
-    /// <summary>The one through which the place shows whoever stands there.</summary>
+    /// <summary>Returns the camera of the zone that contains the character.</summary>
     public static VirtualCamera? GetStageVirtualCamera(ICharacter? character) =>
-        character?.SceneObject is { } friend ? CoreServices.Get<ICameraService>()?.GetZoneContaining(friend.Transform)?.VirtualCamera : null;
+        character?.SceneObject is { } sceneObject ? CoreServices.Get<ICameraService>()?.GetZoneContaining(sceneObject.Transform)?.VirtualCamera : null;
 }

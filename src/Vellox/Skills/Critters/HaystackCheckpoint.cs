@@ -11,44 +11,44 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// The end of a rescue: somebody is stuck in the hay. Whoever comes and is played by the child frees it with a touch; the guide runs to its friend,
-/// and they dance. With the end of that scene the rescue is complete.
+/// The end of a critter rescue: a haystack with a critter that is stuck. When the player character touches the haystack, the critter is free, the guide runs
+/// to it, and both dance. The rescue is complete when this cutscene ends.
 /// </summary>
 public sealed class HaystackCheckpoint : PathCheckpoint
 {
-    /// <summary>Metres that the guide keeps from its friend.</summary>
+    /// <summary>Metres between the guide and the rescued critter when they dance.</summary>
     public const float DistanceFromNPC = 0.3f;
-    /// <summary>Seconds before the child's friend turns, and how long that takes.</summary>
+    /// <summary>Seconds before the player character turns to the critters, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
-    /// <summary>Whoever runs after the guide has the hay in the picture by then.</summary>
-    private const float SecondsToCome = 3;
+    /// <summary>Seconds after which a character that follows the guide has reached the haystack, and it is visible on the screen.</summary>
+    private const float SecondsToArrive = 3;
 
-    /// <summary>Who is free jumps back that far: so near, the guide would stand in its feathers.</summary>
-    private const float Leap = 0.5f, LeapHeight = 0.35f, LeapTime = 0.4f;
+    /// <summary>The jump, in metres and seconds, with which the rescued critter makes space for the guide. Without it, the two would overlap.</summary>
+    private const float JumpDistance = 0.5f, JumpHeight = 0.35f, JumpDuration = 0.4f;
 
-    /// <summary>Where somebody is stuck.</summary>
+    /// <summary>Position of the stuck critter.</summary>
     [Authored] private Transform? _spawnPoint = null;
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private HaystackAnimator _haystackAnimator = null!;
     [Authored] private Transform? _cameraFollowTargetTransform = null;
-    /// <summary>Is put where the guide goes.</summary>
+    /// <summary>Moved to the position that the guide runs to.</summary>
     [Authored] private Transform? _npcSpotTransform = null;
     [Authored] private HaystackCameraHandler? _cameraHandler = null;
     [Authored] private MarkerTarget? _pointer = null;
-    /// <summary>Of the hay, on its sign.</summary>
+    /// <summary>Image of the haystack, for the markers that point to it.</summary>
     [Authored] private Texture? _picture = null;
 
     private CritterRescueActivityManager? _activity;
     private StageTimer? _orientTimer;
-    private bool _isSpokenOf, _isOutroPlaying;
-    private float _unseen;
+    private bool _isAnnounced, _isOutroPlaying;
+    private float _offScreenSeconds;
 
     public override Tag CollisionTag => StageTags.PlayerCharacter;
     public override Transform Goal => _spawnPoint ?? Transform;
 
     private SequenceHandler? Outro => _sequenceHandler == null ? null : _sequenceHandler;
-    private Vector3 StuckAt => Goal.Position;
+    private Vector3 StuckPosition => Goal.Position;
 
     public void Setup(SceneObject? critterPrefab, CritterRescueActivityManager activity)
     {
@@ -61,11 +61,14 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         activity.StuckCritter = critter;
     }
 
-    /// <summary>"Look!" is said once there is something to be seen: the hay, or for whoever stays behind the sign that leads there.</summary>
+    /// <summary>
+    /// Plays the voiceover "Look!" as soon as the haystack is visible. If the character has stayed behind, plays it after some seconds: by then, a marker at
+    /// the screen edge points to the haystack.
+    /// </summary>
     protected override void Update()
     {
-        if (_isSpokenOf || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckAt) && (_unseen += Clock.Delta) < SecondsToCome) return;
-        _isSpokenOf = true;
+        if (_isAnnounced || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckPosition) && (_offScreenSeconds += Clock.Delta) < SecondsToArrive) return;
+        _isAnnounced = true;
         _activity?.SayWhatToDo();
     }
 
@@ -77,7 +80,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         outro.StopSequence();
     }
 
-    // ---- It is found ----
+    // ---- Rescue ----
 
     public override void OnCollided()
     {
@@ -94,25 +97,25 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     private void PlaceGuide()
     {
         if (_activity?.NPC is not { } guide || _npcSpotTransform == null) return;
-        Vector3 from = guide.Transform.Position, way = StuckAt - from;
-        var spot = from + way.Normalized() * (way.Length() - DistanceFromNPC);
-        _npcSpotTransform.Position = spot;
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend)
+        Vector3 from = guide.Transform.Position, offset = StuckPosition - from;
+        var destination = from + offset.Normalized() * (offset.Length() - DistanceFromNPC);
+        _npcSpotTransform.Position = destination;
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
         {
-            // Whoever has come from the viewer's side would hide them both; the scene first stops whoever is on the way.
+            // Between the critters and the camera, the character would hide both. Wait a frame, because the start of the cutscene stops the character.
             DelayCall.ByOneFrame(() =>
             {
-                if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, spot);
+                if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, destination);
             });
             _orientTimer = new(this, OrientStartTime);
             _orientTimer.Completed += timer =>
             {
                 if (ConversationPose.IsWalking) timer.Start();
-                else ConversationPose.LookAt(spot, friend.Transform, Camera.Main, OrientRotationTime);
+                else ConversationPose.LookAt(destination, character.Transform, Camera.Main, OrientRotationTime);
             };
             _orientTimer.Start();
         }
-        if (_cameraFollowTargetTransform != null) _cameraFollowTargetTransform.Position = ((spot + StuckAt) / 2) with { Y = _activity.CameraFollowPosition.Y };
+        if (_cameraFollowTargetTransform != null) _cameraFollowTargetTransform.Position = ((destination + StuckPosition) / 2) with { Y = _activity.CameraFollowPosition.Y };
     }
 
     private void PlayOutro()
@@ -131,7 +134,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     {
         animator.AnimationCompleted -= OnBurst;
         base.OnCollided();
-        if (!_isOutroPlaying) _activity?.CompleteActivity();             // there is no scene to wait for
+        if (!_isOutroPlaying) _activity?.CompleteActivity();         // there is no cutscene that would complete the rescue later
     }
 
     private void OnOutroCompleted()
@@ -141,17 +144,17 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _activity?.CompleteActivity();
     }
 
-    // ---- Called by the scene ----
+    // ---- Called by the cutscene ----
 
-    /// <param name="duration">Seconds for the guide's way.</param>
+    /// <param name="duration">Seconds that the guide needs to reach the critter.</param>
     public void MoveNPCtoStuckCritter(float duration)
     {
         if (_activity?.NPC is not { } guide || _npcSpotTransform == null) return;
-        var spot = _npcSpotTransform.Position;
-        guide.Transform.LookAlong((spot - guide.Transform.Position) with { Y = 0 });
-        _spawnPoint?.LookAlong((spot - StuckAt) with { Y = 0 });
-        guide.Transform.MoveTo(spot, duration);
-        _activity.StuckCritter?.Transform.JumpLocalTo(new(0, 0, -Leap), LeapHeight, 1, LeapTime);
+        var destination = _npcSpotTransform.Position;
+        guide.Transform.LookAlong((destination - guide.Transform.Position) with { Y = 0 });
+        _spawnPoint?.LookAlong((destination - StuckPosition) with { Y = 0 });
+        guide.Transform.MoveTo(destination, duration);
+        _activity.StuckCritter?.Transform.JumpLocalTo(new(0, 0, -JumpDistance), JumpHeight, 1, JumpDuration);
         _activity.PlayPayoffSFX(StuckCritterData.OutroPayoffState.MoveToStuckCritter);
     }
 
@@ -161,7 +164,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _activity?.PlayPayoffSFX(StuckCritterData.OutroPayoffState.Dance);
     }
 
-    /// <summary>The scene has wool fly up where they are.</summary>
+    /// <summary>Called when particle effects cover both critters.</summary>
     public void HideCritters()
     {
         _activity?.NPC?.SetActive(false);
@@ -169,7 +172,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     }
 }
 
-/// <summary>The hay flies apart.</summary>
+/// <summary>Makes the haystack burst.</summary>
 public sealed class HaystackAnimator : Component
 {
     public const float SecondsToBurst = 2;
@@ -178,7 +181,7 @@ public sealed class HaystackAnimator : Component
     [Authored] private ParticleSystem? _poofEmitter = null;
     [Authored] private AudioClip? _poofSFX = null;
 
-    private StageTimer? _timer;                              // once it shows
+    private StageTimer? _timer;                             // null until the object is active for the first time
 
     public event Action<HaystackAnimator>? AnimationCompleted;
 

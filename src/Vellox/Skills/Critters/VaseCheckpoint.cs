@@ -4,7 +4,8 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.CritterRescue;
 
-/// <summary>A goal that is simply taken: it plays its scene and is gone.</summary>
+/// <summary>A goal that starts a cutscene and disappears when the player character touches it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class VaseCheckpoint : PathCheckpoint
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;

@@ -3,14 +3,14 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.TrotlingSkills;
 
-/// <summary>What only one of the friends can do.</summary>
+/// <summary>A mission that only one of the characters can do.</summary>
 public interface ITrotlingSkill
 {
-    /// <summary>Tells any other friend whose work this is.</summary>
+    /// <summary>Tells the player which character can do this mission.</summary>
     void PlayStartHintVoiceover();
 }
 
-/// <summary>Around somebody who waits where a trail of prints begins.</summary>
+/// <summary>Detects characters near the NPC at the start of a hoofprint trail.</summary>
 public sealed class StartPointNPCSpot : SkillSpot
 {
     public TrotlingProxy? Trotling { get; set; }

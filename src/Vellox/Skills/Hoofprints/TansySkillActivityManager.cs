@@ -12,20 +12,20 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Somebody has half a vase. Only Tansy can read the prints that lead to the other half. On a new child's first visit the trail is short, and nobody
-/// can lose it.
+/// An NPC has one half of a broken vase. Only Tansy can read the hoofprints that lead to the other half. On a player's first visit, the trail is short, and
+/// walking away does not abort the mission.
 /// </summary>
 public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
-    /// <summary>So few are left that the end is near. Whoever runs has heard it when the other half shows.</summary>
+    /// <summary>Number of prints before the end at which a voiceover announces it. Even if Tansy runs, it is over when the other half appears.</summary>
     public const int PrintsToEnd = 12;
-    /// <summary>A trail of fewer, as the very first one, is near its end from the beginning on: nobody says so.</summary>
+    /// <summary>Trails with fewer prints, such as the very first one, do not announce their end, because it is always near.</summary>
     public const int PrintsOfLongTrail = 18;
     public const string TrotlingId = "Tansy";
 
-    // The narrator's lines, by their names.
+    // Names of the voiceovers.
     private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING";
     private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
     private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
@@ -52,40 +52,40 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override string EndReminder => PickUpEndIdle;
     protected override string GoalLine => "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
-    protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
+    protected override float SqrDistanceFrom(SceneObject character) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(character.Transform.Position);
     protected override Vector3? ReturnPosition => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
 
     private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : LocationInfo.GetCanonicalName(_originalLocation));
 
-    // ---- Somebody has half a vase ----
+    // ---- Start point ----
 
     protected override void OnAssetsLoaded()
     {
         _assetHelper.SelectNewArtifact();
         var visuals = _assetHelper.PayoffVisuals!.Transform;
         visuals.SetParent(Container?.Transform);
-        visuals.Position = new(0, 0, -500);                 // before the camera of all screens
+        visuals.Position = new(0, 0, -500);                 // in front of the UI camera
         _assetHelper.PathTarget!.Object.Get<GameObjectTags>()?.Add(TansySkillTags.TansySkillPathFollowingObject);
         base.OnAssetsLoaded();
     }
 
-    protected override void GetNpc(Action<SceneObject> use) => _assetHelper.GetNpc(trotling =>
+    protected override void GetNpc(Action<SceneObject> callback) => _assetHelper.GetNpc(trotling =>
     {
         _trotling = trotling;
-        use(trotling.Object);
+        callback(trotling.Object);
     });
 
     protected override SkillStartPoint? CreateStartPoint() => _assetHelper.GetArtifactForStartPoint();
 
-    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startSpot, Vector3 npcPosition, float npcRotation) =>
-        ((TansySkillStartPoint)startPoint).Setup(_trotling!, startSpot, npcPosition, npcRotation);
+    protected override void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation) =>
+        ((TansySkillStartPoint)startPoint).Setup(_trotling!, startPosition, npcPosition, npcRotation);
 
     protected override void ShowGiver(bool isShown)
     {
         if (_trotling != null) Show(_trotling, isShown);
     }
 
-    // ---- Tansy follows the prints ----
+    // ---- Trail ----
 
     protected override void OnTrailStarted(FollowPath trail)
     {
@@ -93,7 +93,7 @@ public sealed class TansySkillActivityManager : SkillMission
         if (_assetHelper.GetArtifactForEndPoint() is { } vase)
         {
             trail.ReplaceFinalCheckpoint(vase);
-            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);             // it shows, a few prints ahead
+            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // raised when the vase appears, a few prints ahead
             (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;
@@ -113,7 +113,7 @@ public sealed class TansySkillActivityManager : SkillMission
         _assetHelper.PlayVoiceOver(Hoofsteps2);
     }
 
-    // ---- The vase is whole again ----
+    // ---- Reward ----
 
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) =>
         _payoff = new(this, _assetHelper.PayoffVisuals!, _assetHelper.GetArtifactTexture, shimmer, minRadius, maxRadius);
@@ -129,7 +129,7 @@ public sealed class TansySkillActivityManager : SkillMission
         _payoff!.Activate();
     }
 
-    /// <summary>The map opens.</summary>
+    /// <summary>Ends the animation of the vase immediately. Called when the map opens.</summary>
     public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
 
     protected override void OnRewardGranted()
@@ -141,6 +141,6 @@ public sealed class TansySkillActivityManager : SkillMission
             return;
         }
         IsFtux = false;
-        SetTrail(FindTrail());                              // from now on the town's own
+        SetTrail(FindTrail());                              // replaces the trail of the first visit
     }
 }

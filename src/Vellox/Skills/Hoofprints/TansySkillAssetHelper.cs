@@ -4,7 +4,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Has what the trails of prints share, draws the next vase, and brings somebody who has broken it.</summary>
+/// <summary>Loads the assets that all hoofprint trails share, selects the next vase, and loads the NPC that has broken it.</summary>
 public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, PathFollowingTarget>("Skills/Hoofprints", "tansy")
 {
     private sealed class Artifact(AssetReference? texture)
@@ -22,48 +22,48 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
     private Handle<SceneObject>? _trotlingHandle;
     private TrotlingProxy? _trotling;
 
-    /// <summary>Whoever waits for them hears once.</summary>
+    /// <summary>Raised when the NPC has been loaded. Each handler is called only once.</summary>
     public event Action<TrotlingProxy>? TrotlingLoaded;
 
-    public override bool IsDoneLoading => base.IsDoneLoading && PayoffVisuals != null && _templatesToLoadCount == 0 && _artifacts.Exists(IsWhole);
+    public override bool IsDoneLoading => base.IsDoneLoading && PayoffVisuals != null && _templatesToLoadCount == 0 && _artifacts.Exists(IsComplete);
     public TansySkillPayoffVisuals? PayoffVisuals { get => field == null ? null : field; private set; }
     public AudioClip?[]? TansyPathSFX => AssetData?.TansyPathSFX;
     public int TansyPathSFXMaxCount => AssetData?.TansyPathSFXMaxCount ?? 0;
 
     protected override void Load(TansySkillAssetData data)
     {
-        foreach (var line in data.Voiceovers) Add(line);
+        foreach (var voiceover in data.Voiceovers) Add(voiceover);
         _templatesToLoadCount = data.ArtifactPairSpots.Count * 2;
         foreach (var pair in data.ArtifactPairSpots)
         {
             var artifact = new Artifact(pair.ArtifactTextureReference);
             _artifacts.Add(artifact);
-            TakeTemplate<TansySkillStartPoint>(pair.StartingHotspotReference, found => artifact.Start = found);
-            TakeTemplate<PathCheckpoint>(pair.EndingCheckpointReference, found => artifact.End = found);
+            LoadTemplate<TansySkillStartPoint>(pair.StartingHotspotReference, component => artifact.Start = component);
+            LoadTemplate<PathCheckpoint>(pair.EndingCheckpointReference, component => artifact.End = component);
         }
-        WhenLoaded<TansySkillPayoffVisuals>(data.PayoffReference?.Instantiate(), found =>
+        WhenLoaded<TansySkillPayoffVisuals>(data.PayoffReference?.Instantiate(), component =>
         {
-            PayoffVisuals = found;
-            if (found is { Object.ActiveSelf: true }) Log.Warning("Loaded payoff visuals are active, they should start inactive.");
+            PayoffVisuals = component;
+            if (component is { Object.ActiveSelf: true }) Log.Warning("Loaded payoff visuals are active, they should start inactive.");
         });
         base.Load(data);
     }
 
-    private void TakeTemplate<T>(AssetReference? reference, Action<T?> use) where T : class => WhenLoaded<T>(reference?.Load<SceneObject>(), found =>
+    private void LoadTemplate<T>(AssetReference? reference, Action<T?> callback) where T : class => WhenLoaded<T>(reference?.Load<SceneObject>(), component =>
     {
-        use(found);
+        callback(component);
         _templatesToLoadCount--;
     });
 
     // ---- Vases ----
 
-    private static bool IsWhole(Artifact artifact) => artifact.Start != null && artifact.End != null;
+    private static bool IsComplete(Artifact artifact) => artifact.Start != null && artifact.End != null;
 
-    /// <summary>The next one; each comes up once before any does again.</summary>
+    /// <summary>Selects the next vase at random. No vase is repeated before all of them have been used.</summary>
     public void SelectNewArtifact()
     {
         _textureHandle?.Release();
-        _availableArtifacts ??= new(_artifacts.FindAll(IsWhole));
+        _availableArtifacts ??= new(_artifacts.FindAll(IsComplete));
         _current = _availableArtifacts.GetNext();
         _textureHandle = _current?.Texture is { KeyIsValid: true } texture ? Content.Load<Texture>(texture) : null;
         _textureHandle?.Completed += static done =>
@@ -75,7 +75,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
     public TansySkillStartPoint? GetArtifactForStartPoint() => _current?.Start is { } start ? Objects.Copy(start) : null;
     public PathCheckpoint? GetArtifactForEndPoint() => _current?.End is { } end ? Objects.Copy(end) : null;
 
-    /// <summary>With none, if it cannot be had.</summary>
+    /// <summary>Passes the texture of the current vase to the callback as soon as it has been loaded, or null if there is none.</summary>
     public void GetArtifactTexture(Action<Texture?> onLoadedCallback)
     {
         ArgumentNullException.ThrowIfNull(onLoadedCallback);
@@ -83,9 +83,9 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         else _textureHandle.Completed += done => onLoadedCallback(done.Result);
     }
 
-    // ---- Who has broken it ----
+    // ---- NPC ----
 
-    /// <summary>All who ask get the same one, also while it is still on its way.</summary>
+    /// <summary>Passes the NPC to the callback, as soon as it has been loaded. All callers get the same NPC.</summary>
     public void GetNpc(Action<TrotlingProxy> callback)
     {
         if (_trotling != null)
@@ -96,22 +96,22 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         TrotlingLoaded += callback;
         if (_trotlingHandle is not null || AssetData?.TrotlingPrefabReference is not { KeyIsValid: true } template) return;
         _trotlingHandle = template.Instantiate();
-        _trotlingHandle.WhenDone<TrotlingProxy>(Welcome);
+        _trotlingHandle.WhenDone<TrotlingProxy>(OnNpcLoaded);
     }
 
-    private void Welcome(TrotlingProxy? trotling)
+    private void OnNpcLoaded(TrotlingProxy? trotling)
     {
         if (trotling is null) return;
         _trotling = trotling;
-        trotling.IsInteractive = false;                     // who has something to tell does not greet
+        trotling.IsInteractive = false;                     // touching an NPC that gives a mission triggers no greeting
         trotling.LoadAssets();
         trotling.Activate();
-        var waiting = TrotlingLoaded;
+        var handlers = TrotlingLoaded;
         TrotlingLoaded = null;
-        Guard.Raise(waiting, trotling);
+        Guard.Raise(handlers, trotling);
     }
 
-    /// <summary>The next one is somebody else.</summary>
+    /// <summary>Releases the NPC. The next mission gets another one.</summary>
     public void SelectNewNpcSettings()
     {
         _trotlingHandle?.Release();

@@ -1,9 +1,9 @@
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A print that is dim, lights up for a moment, and stays lit once it is passed.</summary>
+/// <summary>Changes the appearance of a hoofprint: it is dim at first, lights up for a moment when highlighted, and stays lit when it is complete.</summary>
 public sealed class TansySkillCheckpointEffect : PathCheckpointEffect
 {
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] private float _haloRotationSpeed = 0;
     [Authored] private Color _inactiveColor = Color.White, _activeColor = Color.White;
     [Authored] private SceneObject? _highlightedHalo = null, _completedHalo = null;
@@ -14,12 +14,12 @@ public sealed class TansySkillCheckpointEffect : PathCheckpointEffect
 
     protected override void Update()
     {
-        Turn(_highlightedHalo);
-        Turn(_completedHalo);
+        Rotate(_highlightedHalo);
+        Rotate(_completedHalo);
         if (_pulsing is not null && (_pulseRemaining -= Clock.Delta) <= 0) ResetToInactive(_pulsing);
     }
 
-    private void Turn(SceneObject? halo)
+    private void Rotate(SceneObject? halo)
     {
         if (_haloRotationSpeed != 0 && halo is { ActiveSelf: true }) halo.Transform.Rotate(Vector3.UnitZ, _haloRotationSpeed * Clock.Delta);
     }

@@ -7,12 +7,12 @@ public sealed class TansySkillTags(string value) : Tag(value)
 {
     public static readonly TansySkillTags FollowPathCheckpointPool = new("FollowPathCheckpointPool");
     public static readonly TansySkillTags TansyMarkerTarget = new("TansyMarkerTarget");
-    /// <summary>Below it stands all that belongs to the trails of a place.</summary>
+    /// <summary>The parent of all objects that belong to the hoofprint trails of a stage.</summary>
     public static readonly TansySkillTags TansySkillContainer = new("TansySkillContainer");
     public static readonly TansySkillTags TansySkillPathFollowingObject = new("TansySkillPathFollowingObject");
 }
 
-/// <summary>The trails of prints of a place.</summary>
+/// <summary>The hoofprint trails of a stage.</summary>
 public sealed class TansySkillFollowPathData : FollowPathData;
 
 public sealed class TansySkillConfiguration : SkillConfiguration
@@ -20,16 +20,16 @@ public sealed class TansySkillConfiguration : SkillConfiguration
     public override string Key => "TansySkill";
 }
 
-/// <summary>What the trails of prints of all places share.</summary>
+/// <summary>References to the assets that the hoofprint trails of all stages share.</summary>
 public sealed class TansySkillAssetData : SkillAssetData
 {
     [Authored] private List<ArtifactSpotPairs> _artifactPairReferences = [];
     [Authored] private AssetReference? _trotlingPrefabReference = null, _payoffReference = null;
     [Authored] private VoiceoverResource? _distanceWarningVoiceover = null, _endOfPathVoiceover = null, _endIdleVoiceover = null, _hoofprints1Voiceover = null;
     [Authored] private VoiceoverResource? _hoofprints2Voiceover = null, _trotlingChangeWarningVoiceover = null, _startHintVoiceover = null, _startHoofstepsVoiceover = null;
-    /// <summary>One of them for each print that is passed.</summary>
+    /// <summary>A random one of these sounds is played for each completed hoofprint.</summary>
     [Authored] private AudioClip?[] _tansyPathSFX = [];
-    /// <summary>No more at the same time.</summary>
+    /// <summary>No further sound is started while more than this many of them are playing. -1 for no limit.</summary>
     [Authored] private int _tansyPathSFXMaxCount = 0;
 
     public IReadOnlyList<ArtifactSpotPairs> ArtifactPairSpots => _artifactPairReferences;
@@ -52,10 +52,10 @@ public sealed class TansySkillAssetData : SkillAssetData
     public int TansyPathSFXMaxCount => _tansyPathSFXMaxCount;
 }
 
-/// <summary>A broken vase: half of it stands where a trail begins, the other half where it ends.</summary>
+/// <summary>A broken vase. One half stands at the start of the trail, the other half at its end.</summary>
 public sealed class ArtifactSpotPairs : SettingsAsset
 {
-    /// <summary>How it looks when it is whole again.</summary>
+    /// <summary>The texture of the vase when it is repaired.</summary>
     [Authored] private AssetReference? _artifactTextureReference = null;
     [Authored] private AssetReference? _endingCheckpointReference = null, _startingHotspotReference = null;
 

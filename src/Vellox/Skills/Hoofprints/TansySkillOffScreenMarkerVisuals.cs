@@ -4,14 +4,14 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Points back to a trail while the child walks away from it. In the last seconds it blinks, faster and faster.</summary>
+/// <summary>A marker that points back to the trail while the character walks away. Before the mission is aborted, it blinks faster and faster.</summary>
 public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 {
-    private const float ShortestPhase = 0.01f;
+    private const float MinPhaseDuration = 0.01f;
 
-    /// <summary>Whose time runs out.</summary>
+    /// <summary>ID of the mission whose remaining time controls the blinking.</summary>
     [Authored] private string _activityId = TansySkillActivityManager.ActivityID;
-    /// <summary>Seconds left from which it blinks.</summary>
+    /// <summary>Remaining seconds at which the marker starts to blink.</summary>
     [Authored] private float _blinkStartTime = 5;
     [Authored] private float _initialBlinkOnDuration = 0.5f, _endBlinkOnDuration = 0.05f, _initialBlinkOffDuration = 0.15f, _endBlinkOffDuration = 0.05f;
 
@@ -21,26 +21,29 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     {
         base.OnEnabled();
         _durationRemaining = (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
-        (bool isVisible, _currentActionTimeRemaining) = PhaseAt(_durationRemaining);
+        (bool isVisible, _currentActionTimeRemaining) = GetPhase(_durationRemaining);
         SetVisibility(isVisible);
     }
 
-    /// <summary>Whoever comes in the middle joins in at the right moment.</summary>
-    private (bool IsVisible, float Seconds) PhaseAt(float remaining)
+    /// <summary>
+    /// Returns whether the marker is visible with this much time remaining, and the seconds until that changes. A marker that is enabled late blinks as if it
+    /// had been enabled from the beginning.
+    /// </summary>
+    private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {
         if (remaining >= _blinkStartTime) return (true, remaining - _blinkStartTime);
-        float at = _blinkStartTime;
+        float phaseEnd = _blinkStartTime;
         while (true)
         {
-            at -= LengthOf(false, Math.Clamp(at / _blinkStartTime, 0, 1));
-            if (at < remaining) return (false, remaining - at);
-            at -= LengthOf(true, Math.Clamp(at / _blinkStartTime, 0, 1));
-            if (at <= remaining) return (true, remaining - at);
+            phaseEnd -= GetPhaseDuration(false, Math.Clamp(phaseEnd / _blinkStartTime, 0, 1));
+            if (phaseEnd < remaining) return (false, remaining - phaseEnd);
+            phaseEnd -= GetPhaseDuration(true, Math.Clamp(phaseEnd / _blinkStartTime, 0, 1));
+            if (phaseEnd <= remaining) return (true, remaining - phaseEnd);
         }
     }
 
-    /// <param name="share">Of the blinking, from 1 down to 0.</param>
-    private float LengthOf(bool isVisible, float share) => Math.Max(ShortestPhase, isVisible
+    /// <param name="share">Remaining part of the blinking time, from 1 down to 0.</param>
+    private float GetPhaseDuration(bool isVisible, float share) => Math.Max(MinPhaseDuration, isVisible
         ? Maths.Lerp(_endBlinkOnDuration, _initialBlinkOnDuration, share)
         : Maths.Lerp(_endBlinkOffDuration, _initialBlinkOffDuration, share));
 
@@ -55,7 +58,7 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
             bool isVisible = IconRenderer is not { Enabled: true };
             SetVisibility(isVisible);
             float share = _durationRemaining / _blinkStartTime;
-            _currentActionTimeRemaining = LengthOf(isVisible, Math.Min(share * share, 1));
+            _currentActionTimeRemaining = GetPhaseDuration(isVisible, Math.Min(share * share, 1));
         }
     }
 

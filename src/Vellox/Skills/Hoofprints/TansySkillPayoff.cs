@@ -3,16 +3,16 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>The vase is mended in a big picture; then there is shimmer.</summary>
+/// <summary>The reward for a hoofprint trail: an animation in which the vase is repaired, followed by shimmer.</summary>
 public sealed class TansySkillPayoff : ActivityPayoff
 {
     public const float PostVaseShimmerPayoffTime = 1;
 
     private readonly TansySkillPayoffVisuals _visuals;
     private readonly Action<Action<Texture?>>? _textureGrabMethod;
-    private bool _isUnderWay;
+    private bool _isPlaying;
 
-    /// <param name="textureSource">Says how the vase looks, as soon as that is known. Without one it looks as it is.</param>
+    /// <param name="textureSource">Passes the texture of the vase to a callback when it has been loaded. If null, the vase keeps its own texture.</param>
     public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
     {
@@ -23,24 +23,24 @@ public sealed class TansySkillPayoff : ActivityPayoff
 
     public void Activate()
     {
-        _isUnderWay = true;
+        _isPlaying = true;
         if (_textureGrabMethod is null) _visuals.Object.SetActive(true);
         else _textureGrabMethod(texture =>
         {
-            if (!_isUnderWay || _visuals == null) return;
+            if (!_isPlaying || _visuals == null) return;
             _visuals.SetVaseTexture(texture);
             _visuals.Object.SetActive(true);
         });
     }
 
-    /// <summary>At once, also before there was anything to see.</summary>
+    /// <summary>Ends the animation immediately, even if it has not become visible yet.</summary>
     public void CompleteVisuals()
     {
         if (_visuals != null) _visuals.Complete();
-        if (_isUnderWay) OnVisualsFinished();
+        if (_isPlaying) OnVisualsFinished();
     }
 
-    /// <summary>As well, and there is no time for a ring of shimmer either.</summary>
+    /// <summary>Ends the animation, and grants the shimmer directly, without showing it in the stage.</summary>
     public override void CompleteImmediately()
     {
         CompleteVisuals();
@@ -49,7 +49,7 @@ public sealed class TansySkillPayoff : ActivityPayoff
 
     private void OnVisualsFinished()
     {
-        _isUnderWay = false;
+        _isPlaying = false;
         if (_visuals != null) _visuals.Object.SetActive(false);
         MissionEndPayoff();
     }
@@ -59,7 +59,7 @@ public sealed class TansySkillPayoff : ActivityPayoff
     public override void Dispose()
     {
         base.Dispose();
-        _isUnderWay = false;
+        _isPlaying = false;
         _visuals.SequenceCompleted -= OnVisualsFinished;
     }
 }

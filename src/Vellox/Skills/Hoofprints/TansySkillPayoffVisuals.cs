@@ -8,29 +8,29 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Two halves of a vase slide together before everything else and are one again, and whoever has broken it says thanks. It plays whenever it is
-/// activated.
+/// An animation in front of the whole stage: two halves of a vase slide together and become one, and the NPC that broke it says thanks. Plays each time the
+/// object is activated.
 /// </summary>
 public sealed class TansySkillPayoffVisuals : Component
 {
-    private const float OwnerHeight = 1.6f, OwnerRise = 0.5f;                 // metres, seconds
+    private const float OwnerHeight = 1.6f, OwnerRiseDuration = 0.5f;         // metres, seconds
 
     private static readonly int WhiteRatioPropertyID = Material.PropertyId("_WhiteRatio"), MainTexPropertyID = Material.PropertyId("_MainTex"), AlphaScalePropertyID = Material.PropertyId("_AlphaScale");
 
     [Authored] private MeshRenderer? _fullVase = null;
-    /// <summary>They share their materials, with the whole one, too.</summary>
+    /// <summary>The halves and the full vase share their materials, so it is enough to change those of the left half.</summary>
     [Authored] private MeshRenderer? _leftVaseHalf = null, _rightVaseHalf = null;
     [Authored] private MeshRenderer? _fadeBackground = null, _vaseGlow = null;
     [Authored] private float _fadeBackgroundBaseAlpha = 0;
     [Authored] private ParticleSystem? _starBurstParticleSystem = null, _dotBurstParticleSystem = null;
-    /// <summary>How far to each side the halves begin, and where the right one stops.</summary>
+    /// <summary>X coordinates: both halves start at this distance from the centre, and the right half stops at the second value.</summary>
     [Authored] private float _vaseInitialX = 0, _vaseRightEndX = 0;
-    /// <summary>Seconds, all from the beginning.</summary>
+    /// <summary>Start times, counted from the beginning of the animation, and durations. All in seconds.</summary>
     [Authored] private float _initialFadeDuration = 1, _vaseSlideStart = 1, _vaseSlideDuration = 1, _vaseGlowDuration = 0.5f, _vaseGlowDownStart = 1.5f, _vaseGlowDownDuration = 0.25f;
     [Authored] private float _vaseGlowAlphaScaleMax = 3;
     [Authored] private float _endFadeStart = 4.5f, _endFadeDuration = 1;
     [Authored] private AudioClip? _vaseFixSFX = null, _vaseShineSFX = null;
-    /// <summary>Where whoever has broken it comes up, once it is whole.</summary>
+    /// <summary>Where the NPC rises into view when the vase is repaired.</summary>
     [Authored] private Transform? _ownerSpot = null;
     [Authored] private VoiceoverResource? _mareThanks = null, _stallionThanks = null;
 
@@ -51,7 +51,7 @@ public sealed class TansySkillPayoffVisuals : Component
     {
         _payoffSequence?.Kill();
         _payoffSequence = null;
-        Dismiss();
+        RemoveOwner();
         ShowControls();
     }
 
@@ -79,31 +79,31 @@ public sealed class TansySkillPayoffVisuals : Component
 
     private Sequence Build()
     {
-        float mended = _vaseSlideStart + _vaseSlideDuration;
-        var play = new Sequence();
-        play.InsertCallback(0, HideControls);
-        play.Insert(0, Tweens.Value(0, _fadeBackgroundBaseAlpha, _initialFadeDuration, SetBackgroundAlpha));
-        play.Insert(0, Tweens.Value(0, 1, _initialFadeDuration, SetVaseAlpha));
+        float repairTime = _vaseSlideStart + _vaseSlideDuration;
+        var sequence = new Sequence();
+        sequence.InsertCallback(0, HideControls);
+        sequence.Insert(0, Tweens.Value(0, _fadeBackgroundBaseAlpha, _initialFadeDuration, SetBackgroundAlpha));
+        sequence.Insert(0, Tweens.Value(0, 1, _initialFadeDuration, SetVaseAlpha));
 
-        play.InsertCallback(_vaseSlideStart, () => Sound(_vaseFixSFX));
-        if (_leftVaseHalf != null) play.Insert(_vaseSlideStart, _leftVaseHalf.Transform.MoveTo(0, 0, _vaseSlideDuration));
-        if (_rightVaseHalf != null) play.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
+        sequence.InsertCallback(_vaseSlideStart, () => PlaySound(_vaseFixSFX));
+        if (_leftVaseHalf != null) sequence.Insert(_vaseSlideStart, _leftVaseHalf.Transform.MoveTo(0, 0, _vaseSlideDuration));
+        if (_rightVaseHalf != null) sequence.Insert(_vaseSlideStart, _rightVaseHalf.Transform.MoveTo(0, _vaseRightEndX, _vaseSlideDuration));
 
-        play.Insert(mended, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(mended, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
-        play.InsertCallback(mended, Thank);
-        play.Insert(mended, Tweens.Value(0, 1, OwnerRise, Raise).Ease(Ease.OutBack));
-        play.InsertCallback(mended + _vaseGlowDuration, GlowFilled);
-        play.Insert(_vaseGlowDownStart, Tweens.Value(1, 0, _vaseGlowDownDuration, SetVaseGlow));
-        play.Insert(_vaseGlowDownStart, Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale));
+        sequence.Insert(repairTime, Tweens.Value(0, 1, _vaseGlowDuration, SetVaseGlow)).Insert(repairTime, Tweens.Value(0, _vaseGlowAlphaScaleMax, _vaseGlowDuration, SetGlowAlphaScale));
+        sequence.InsertCallback(repairTime, Thank);
+        sequence.Insert(repairTime, Tweens.Value(0, 1, OwnerRiseDuration, RaiseOwner).Ease(Ease.OutBack));
+        sequence.InsertCallback(repairTime + _vaseGlowDuration, GlowFilled);
+        sequence.Insert(_vaseGlowDownStart, Tweens.Value(1, 0, _vaseGlowDownDuration, SetVaseGlow));
+        sequence.Insert(_vaseGlowDownStart, Tweens.Value(_vaseGlowAlphaScaleMax, 1, _vaseGlowDownDuration, SetGlowAlphaScale));
 
-        play.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
-        play.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
-        play.Insert(_endFadeStart, Tweens.Value(1, 0, OwnerRise, Raise).Ease(Ease.InBack));
-        play.OnComplete(Complete);
-        return play;
+        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetVaseAlpha)).Insert(_endFadeStart, Tweens.Value(1, 0, _endFadeDuration, SetGlowAlphaScale));
+        sequence.Insert(_endFadeStart, Tweens.Value(_fadeBackgroundBaseAlpha, 0, _endFadeDuration, SetBackgroundAlpha));
+        sequence.Insert(_endFadeStart, Tweens.Value(1, 0, OwnerRiseDuration, RaiseOwner).Ease(Ease.InBack));
+        sequence.OnComplete(Complete);
+        return sequence;
     }
 
-    /// <summary>At once, while it plays.</summary>
+    /// <summary>Ends the animation immediately. Has no effect if it is not playing.</summary>
     public void Complete()
     {
         if (!Object.ActiveInHierarchy) return;
@@ -115,16 +115,16 @@ public sealed class TansySkillPayoffVisuals : Component
     private void GlowFilled()
     {
         ShowWhole(true);
-        Sound(_vaseShineSFX);
+        PlaySound(_vaseShineSFX);
     }
 
-    // ---- Its owner ----
+    // ---- NPC ----
 
-    /// <summary>A likeness: who stands far away in the place has already left.</summary>
-    /// <param name="body">None if nobody is there.</param>
+    /// <summary>Copies the NPC for this animation. The original is unloaded before the animation starts.</summary>
+    /// <param name="body">Model of the NPC. If null, the animation plays without an NPC.</param>
     public void Invite(SceneObject? body, bool isStallion)
     {
-        Dismiss();
+        RemoveOwner();
         _thanks = isStallion ? _stallionThanks : _mareThanks;
         if (_ownerSpot == null || body == null) return;
         _owner = Objects.Copy(body, _ownerSpot);
@@ -133,7 +133,7 @@ public sealed class TansySkillPayoffVisuals : Component
         foreach (var part in _owner.AllInChildren<Transform>(inactive: true)) part.Object.Layer = Object.Layer;
     }
 
-    private void Dismiss()
+    private void RemoveOwner()
     {
         Objects.Destroy(_owner);
         (_owner, _thanks) = (null, null);
@@ -141,19 +141,19 @@ public sealed class TansySkillPayoffVisuals : Component
 
     private void Thank()
     {
-        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => Ask("HappyDanceTrigger"));
+        if (_thanks != null) VoiceoverManager.Instance.Play(_thanks, onEnd: _ => SetOwnerTrigger("HappyDanceTrigger"));
         _owner?.SetActive(true);
-        Ask("StartTalkingTrigger");
+        SetOwnerTrigger("StartTalkingTrigger");
     }
 
-    private void Ask(string trigger) => _owner?.Get<Animator>()?.SetTrigger(trigger);
+    private void SetOwnerTrigger(string trigger) => _owner?.Get<Animator>()?.SetTrigger(trigger);
 
-    /// <param name="part">Of its height, that is seen.</param>
-    private void Raise(float part) => _owner?.Transform.LocalPosition = new(0, (part - 1) * OwnerHeight, 0);
+    /// <param name="part">Visible part of the NPC's height, from 0 to 1.</param>
+    private void RaiseOwner(float part) => _owner?.Transform.LocalPosition = new(0, (part - 1) * OwnerHeight, 0);
 
-    private static void Sound(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
+    private static void PlaySound(AudioClip? clip) => CoreServices.Get<IAudioService>()?.PlaySFX(clip, isStageSFX: false);
 
-    // ---- Its looks ----
+    // ---- Materials ----
 
     public void SetVaseTexture(Texture? texture)
     {
@@ -165,25 +165,25 @@ public sealed class TansySkillPayoffVisuals : Component
     private void SetBackgroundAlpha(float alpha) => SetAlpha(_fadeBackground, alpha);
     private void SetGlowAlphaScale(float scale) => Set(_vaseGlow, AlphaScalePropertyID, scale);
 
-    private static void SetAlpha(Renderer? of, float alpha)
+    private static void SetAlpha(Renderer? renderer, float alpha)
     {
-        foreach (var material in MaterialsOf(of)) material.Color = material.Color.WithAlpha(alpha);
+        foreach (var material in MaterialsOf(renderer)) material.Color = material.Color.WithAlpha(alpha);
     }
 
-    private static void Set(Renderer? of, int property, float value)
+    private static void Set(Renderer? renderer, int property, float value)
     {
-        foreach (var material in MaterialsOf(of)) material.Set(property, value);
+        foreach (var material in MaterialsOf(renderer)) material.Set(property, value);
     }
 
     private static Material[] MaterialsOf(Renderer? renderer) => renderer == null ? [] : renderer.SharedMaterials;
 
-    // ---- The controls of the place ----
+    // ---- UI of the stage ----
 
     private void HideControls()
     {
-        if (CoreServices.Get<IUIService>() is not { } elements) return;
-        if (elements.Get(WorldMapPanel.ElementID) is WorldMapPanel { IsHidden: false } map) Hide(map);
-        if (elements.Get(CharacterSelector.ElementID) is CharacterSelector { IsHidden: false } tray) Hide(tray);
+        if (CoreServices.Get<IUIService>() is not { } ui) return;
+        if (ui.Get(WorldMapPanel.ElementID) is WorldMapPanel { IsHidden: false } map) Hide(map);
+        if (ui.Get(CharacterSelector.ElementID) is CharacterSelector { IsHidden: false } tray) Hide(tray);
 
         void Hide(IUIElement control)
         {

@@ -3,13 +3,13 @@ using Kestry.Vellox.TrotlingSkills;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Somebody stands beside half a vase, which grows out of the ground while its story is told.</summary>
+/// <summary>The start of a hoofprint trail: an NPC beside one half of a vase. The vase grows out of the ground during the introduction.</summary>
 public sealed class TansySkillStartPoint : SkillStartPoint
 {
-    /// <summary>The story takes a mare a little longer.</summary>
+    /// <summary>Seconds until the trail appears. The introduction by a mare takes a little longer.</summary>
     public const float SkillStartTimeMare = 7, SkillStartTimeStal = 6.6f;
 
-    private const string Intro = "Intro VO", MaresLine = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_MARE", StallionsLine = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_STAL";
+    private const string Intro = "Intro VO", MareVoiceover = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_MARE", StallionVoiceover = "VO_TROTLINGSKILL_TANSY_INTRO_NPC_STAL";
 
     [Authored] private SceneObject? _vaseContainer = null;
     [Authored] private Transform? _vaseSpawnPoint = null;
@@ -22,11 +22,11 @@ public sealed class TansySkillStartPoint : SkillStartPoint
     private TrotlingProxy? Trotling => (Spot as StartPointNPCSpot)?.Trotling;
     private bool IsStallion => Trotling is { IsStallion: true };
 
-    /// <param name="vaseSpot">Where this itself stands.</param>
-    public void Setup(TrotlingProxy trotling, Vector3 vaseSpot, Vector3 spotPosition, float npcRotation)
+    /// <param name="startPosition">Position of this object itself.</param>
+    public void Setup(TrotlingProxy trotling, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
     {
         (Spot as StartPointNPCSpot)?.Trotling = trotling;
-        Place(trotling.Object, vaseSpot, spotPosition, npcRotation);
+        Place(trotling.Object, startPosition, npcPosition, npcRotation);
         Sequence?.SetSpeaker(trotling.Object);
     }
 
@@ -37,8 +37,8 @@ public sealed class TansySkillStartPoint : SkillStartPoint
         vase.Transform.LocalScale = Vector3.Zero;
     }
 
-    protected override void PrepareIntro() => Sequence?.SetVoiceoverClip(Intro, IsStallion ? StallionsLine : MaresLine);
+    protected override void PrepareIntro() => Sequence?.SetVoiceoverClip(Intro, IsStallion ? StallionVoiceover : MareVoiceover);
 }
 
-/// <summary>Goes along a trail of prints.</summary>
+/// <summary>An invisible object that moves along a hoofprint trail.</summary>
 public sealed class PathFollowingTarget : TrailTarget;

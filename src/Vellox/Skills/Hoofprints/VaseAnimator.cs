@@ -2,18 +2,18 @@ using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>How half a vase rises out of the ground, hovers and turns, and how it is gone in a flash.</summary>
+/// <summary>Animates one half of a vase: it rises out of the ground, hovers and rotates, and disappears in a flash when it is collected.</summary>
 public sealed class VaseAnimator : Component
 {
     [Authored] private Renderer? _haloRenderer = null;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] private float _haloRotationSpeed = 90;
     [Authored] private bool _hover = false;
     [Authored] private float _hoverHeight = 0, _hoverSpinRate = 0;
-    /// <summary>Seconds of one rise and fall.</summary>
+    /// <summary>Seconds for one movement up and down.</summary>
     [Authored] private float _hoverDuration = 0;
     [Authored] private float _initialHaloRiseDuration = 0, _initialVaseRiseDuration = 0;
-    /// <summary>From which height they rise to their own.</summary>
+    /// <summary>Local heights at which the halo and the vase start to rise.</summary>
     [Authored] private float _initialHaloStartY = 0, _initialRiseStartY = 0;
     [Authored] private ParticleSystem? _burstParticleSystem = null, _particleSystem = null;
     [Authored] private Collider? _vaseCollider = null;
@@ -45,14 +45,14 @@ public sealed class VaseAnimator : Component
         _collectAnimationSequence?.Kill();
     }
 
-    /// <summary>As before it was found.</summary>
+    /// <summary>Restores the state before the vase was collected.</summary>
     public void Reset()
     {
-        ShowAsItWas();
+        RestoreAppearance();
         Hover();
     }
 
-    private void ShowAsItWas()
+    private void RestoreAppearance()
     {
         _collecting = false;
         _burstParticleSystem?.Object.SetActive(false);
@@ -64,11 +64,11 @@ public sealed class VaseAnimator : Component
         CollectibleMotion.SetHaloAlphaScale(_haloRenderer, 1);
     }
 
-    // ---- It rises ----
+    // ---- Rising ----
 
     private void PlayRiseAnimation()
     {
-        ShowAsItWas();
+        RestoreAppearance();
         _vaseCollider?.Enabled = false;
         _initialRiseSequence = new();
         Rise(_haloRenderer, _initialHaloStartY, _haloHeight, _initialHaloRiseDuration);
@@ -77,11 +77,11 @@ public sealed class VaseAnimator : Component
         _initialRiseSequence.OnComplete(OnInitialRiseComplete);
     }
 
-    private void Rise(Component? what, float from, float to, float seconds)
+    private void Rise(Component? part, float from, float to, float seconds)
     {
-        if (what == null) return;
-        what.Transform.LocalPosition = what.Transform.LocalPosition with { Y = from };
-        _initialRiseSequence!.Insert(0, what.Transform.MoveLocalTo(1, to, seconds));
+        if (part == null) return;
+        part.Transform.LocalPosition = part.Transform.LocalPosition with { Y = from };
+        _initialRiseSequence!.Insert(0, part.Transform.MoveLocalTo(1, to, seconds));
     }
 
     private void OnInitialRiseComplete()
@@ -103,7 +103,7 @@ public sealed class VaseAnimator : Component
         _vaseRenderer?.Transform.Rotate(Vector3.UnitY, _hoverSpinRate * Clock.Delta);
     }
 
-    // ---- It is found ----
+    // ---- Collecting ----
 
     public void PlayCollectedAnimation()
     {

@@ -4,13 +4,13 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.TansySkill;
 
-/// <summary>The missing half of a vase, at the end of a trail. The trail is over when it has shone and gone.</summary>
+/// <summary>The missing half of a vase, at the end of a trail. The trail is complete when the animation of the collected vase has ended.</summary>
 public sealed class VaseCheckpoint : PathCheckpoint
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
 
-    /// <summary>From now on it is found, whatever comes.</summary>
+    /// <summary>Raised when the character touches the vase. The animation follows, but the player can no longer lose the reward.</summary>
     public event Action? Touched;
 
     protected override void OnDisabled() => CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
@@ -18,7 +18,7 @@ public sealed class VaseCheckpoint : PathCheckpoint
     public override void OnCollided()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
-        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // a tap on the pieces would lead her away behind them
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // otherwise, a tap on the vase would make the character walk past it
         Collider?.Enabled = false;
         Guard.Raise(Touched);
         _vaseAnimator.CollectAnimationCompleted += OnCollected;

@@ -10,22 +10,23 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A trail of marks to follow on foot. Some of them show ahead of the child; whoever touches one has passed it and all before it, and more come in
-/// front. While nobody comes on they shine one after the other. It takes another way each time that one was followed to its end.
+/// A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible. Touching one of them completes it and all
+/// checkpoints before it, and more of them appear. While there is no progress, the visible checkpoints are highlighted one after the other. After each
+/// completed trail, another path is selected.
 /// </summary>
 public sealed class FollowPath : IDisposable
 {
-    private const float SmallestSpacing = 0.05f, WholeWay = 0.999f, NoLength = 0.00001f, SmallestStep = 0.00001f;
-    private const float SecondsToMakeOne = 0.05f;
+    private const float MinSpacing = 0.05f, MaxSplineRatio = 0.999f, MinLength = 0.00001f, MinStep = 0.00001f;
+    private const float SecondsPerCheckpoint = 0.05f;
     private const int Resolution = 10;
 
     private readonly Handle<FollowPathData> _keyReferencesAssetHandle;
     private readonly TaggedGameObjectLocator _locator = new();
-    private readonly List<List<SplineAsset>> _splinePaths = [];         // of each set
+    private readonly List<List<SplineAsset>> _splinePaths = [];         // by path set
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
     private readonly List<PathCheckpoint> _activeCheckpoints = [];
     private ShuffleBag<int> _availableSets = null!;
-    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // of each set
+    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // by path set
     private Handle<SceneObject>? _checkpointAssetHandle;
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
@@ -36,31 +37,31 @@ public sealed class FollowPath : IDisposable
     private int _assetsToLoadCount;
     private int _currentPathSet;
     private int _currentlyPulsingCheckpoint;
-    private int _revealRangeStart, _revealRangeEnd = -1;    // the first that is not complete, the last that was revealed
+    private int _revealRangeStart, _revealRangeEnd = -1;    // first checkpoint that is not complete, last one that has appeared
     private int _showingRangeStart, _showingRangeEnd;
     private bool _finalCheckpointWasReplaced;
 
-    /// <summary>One more was passed.</summary>
+    /// <summary>Raised once for each completed checkpoint.</summary>
     public event Action? CheckpointCollided;
-    /// <summary>There is a way, and all that it takes.</summary>
+    /// <summary>Raised when everything has been loaded. Not raised if the data contains no usable path.</summary>
     public event Action<FollowPath>? DataLoaded;
-    /// <summary>Which one, and of how many.</summary>
+    /// <summary>Raised when a checkpoint has appeared. Passes its index and the total number of checkpoints.</summary>
     public event Action<int, int>? CheckpointsRevealed;
 
-    /// <param name="data">The path of its data, or a reference.</param>
+    /// <param name="data">Asset path of the <see cref="FollowPathData"/>, or a reference to it.</param>
     public FollowPath(object data)
     {
         _keyReferencesAssetHandle = Content.Load<FollowPathData>(data);
         _keyReferencesAssetHandle.Completed += OnDataLoaded;
     }
 
-    /// <summary>The goal was touched.</summary>
+    /// <summary>Invoked when the last checkpoint is touched.</summary>
     public EventWrapper PathCompleted { get; } = new();
     public bool IsActive { get; private set; }
 
     public int LastActiveCheckpointIndex => _activeCheckpoints.Count - 1;
     public int LastRevealedCheckpointIndex => _revealRangeEnd;
-    /// <summary>It may come before marks on the way to it: when those that were passed are counted late.</summary>
+    /// <summary>True if the goal is visible. It can appear before the last checkpoints on the way to it, because they appear one after the other.</summary>
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
@@ -69,7 +70,7 @@ public sealed class FollowPath : IDisposable
 
     private PathSet CurrentSet => _followPathData!.PathSets![_currentPathSet]!;
 
-    // ---- It comes ----
+    // ---- Initialization ----
 
     private void OnDataLoaded(Handle<FollowPathData> handle)
     {
@@ -81,10 +82,10 @@ public sealed class FollowPath : IDisposable
         _followPathData = data;
         if (data.PoolTagName is { } poolTag) _checkpointPool = _locator.GetNearest(poolTag, Vector3.Zero, Scene.Active)?.Get<GameObjectPool>();
         if (data.ContainerTagName.Length > 0) _pathContainer = _locator.GetNearest(data.ContainerTagName, Vector3.Zero)?.Transform;
-        if (_checkpointPool is null) Log.Error($"\"{data.Name}\": nothing here carries the tag \"{data.PoolTagName}\" and a pool; there will be no trail");
+        if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
-        _assetsToLoadCount = 1;                             // until all are asked for
+        _assetsToLoadCount = 1;                             // counts this method: loading must not complete before all assets have been requested
         if (data.CheckpointAssetReference is { KeyIsValid: true } template)
         {
             _assetsToLoadCount++;
@@ -98,7 +99,7 @@ public sealed class FollowPath : IDisposable
     private void OnTemplateLoaded(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        if (handle.Result is not { } template) return;      // no trail can be laid
+        if (handle.Result is not { } template) return;      // logged above; the trail cannot be used
         _checkpointPool!.Prefab = template;
         OnAssetLoaded();
     }
@@ -129,7 +130,7 @@ public sealed class FollowPath : IDisposable
     private static bool HasLength(SplineAsset spline)
     {
         if (spline.ControlPointCount > 0 && spline.CalculateArcLength() > 0) return true;
-        Log.Warning($"\"{spline.Name}\" has no length and is left out");
+        Log.Warning($"Spline \"{spline.Name}\" has no length and is ignored");
         return false;
     }
 
@@ -138,12 +139,12 @@ public sealed class FollowPath : IDisposable
         if (--_assetsToLoadCount > 0) return;
         if (_checkpointPool!.Prefab?.Get<PathCheckpoint>() is null)
         {
-            Log.Error($"\"{_followPathData!.Name}\" has no marks to lay; there will be no trail");
+            Log.Error($"\"{_followPathData!.Name}\" has no checkpoint template with a PathCheckpoint component; the trail is disabled");
             return;
         }
         if (_splinePaths.TrueForAll(static paths => paths.Count == 0))
         {
-            Log.Warning($"\"{_followPathData!.Name}\" leads nowhere");
+            Log.Warning($"\"{_followPathData!.Name}\" has no usable spline; the trail is disabled");
             return;
         }
         FillPool();
@@ -153,23 +154,23 @@ public sealed class FollowPath : IDisposable
         Guard.Raise(DataLoaded, this);
     }
 
-    /// <summary>The marks are made one by one while nobody needs them yet: all at once would be felt.</summary>
+    /// <summary>Creates the checkpoints in advance, one after the other. Creating all of them in the same frame would be noticeable.</summary>
     private void FillPool()
     {
-        float spacing = Math.Max(_followPathData!.CheckpointSpacing, SmallestSpacing), longest = _splinePaths.SelectMany(static paths => paths).Max(static path => path.CalculateArcLength());
-        _checkpointPool!.TemporalFill((int)(longest / spacing) + 2, SecondsToMakeOne);
+        float spacing = Math.Max(_followPathData!.CheckpointSpacing, MinSpacing), maxLength = _splinePaths.SelectMany(static paths => paths).Max(static path => path.CalculateArcLength());
+        _checkpointPool!.TemporalFill((int)(maxLength / spacing) + 2, SecondsPerCheckpoint);
     }
 
-    // ---- Which way ----
+    // ---- Path selection ----
 
-    /// <summary>All starts come up once before any does again, and so do the ways from each.</summary>
+    /// <summary>Selects a start position and a path at random. Neither is repeated before all others have been used.</summary>
     private void ChooseNewPath()
     {
         _currentPathSet = _availableSets.GetNext();
         _nextSplinePathToUse = _availableSplinePaths[_currentPathSet].GetNext();
     }
 
-    // ---- It is laid ----
+    // ---- Placement ----
 
     public void StartPath()
     {
@@ -197,43 +198,44 @@ public sealed class FollowPath : IDisposable
         (_revealRangeEnd, _revealRangeStart, _showingRangeStart) = (-1, 0, 0);
     }
 
-    /// <summary>At even steps, beginning at the very start; none is forced onto the end.</summary>
+    /// <summary>Places checkpoints at regular distances, beginning at the start of the spline. There may be no checkpoint exactly at its end.</summary>
     public static void PlaceCheckpointsAlongPathSpline(List<PathCheckpoint> checkpoints, GameObjectPool pool, Transform? container, SplineAsset spline, float checkpointSpacing, float sideStepSpacing)
     {
-        float spacing = Math.Max(checkpointSpacing, SmallestSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
+        float spacing = Math.Max(checkpointSpacing, MinSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
         var previous = spline.GetPoint(0).Position;
         checkpoints.Add(CreateCheckpoint(pool, container, previous, Direction(previous, spline.GetPoint(0.001f).Position), sideStepSpacing, leftStep: true));
-        if (!(step <= WholeWay)) return;                    // also for what is no number
+        if (!(step <= MaxSplineRatio)) return;              // also if the step is NaN
 
         float accumulated = 0;
-        bool isLeft = false;
-        for (float t = step; t <= WholeWay; t += step)
+        bool isLeftStep = false;
+        for (float t = step; t <= MaxSplineRatio; t += step)
         {
             var sample = spline.GetPoint(t).Position;
             accumulated += Vector3.Distance(sample, previous);
             while (accumulated >= spacing)
             {
                 accumulated -= spacing;
-                var at = sample + accumulated * Direction(sample, previous);
-                checkpoints.Add(CreateCheckpoint(pool, container, at, Direction(previous, at), sideStepSpacing, isLeft));
-                isLeft = !isLeft;
-                previous = at;
+                var position = sample + accumulated * Direction(sample, previous);
+                checkpoints.Add(CreateCheckpoint(pool, container, position, Direction(previous, position), sideStepSpacing, isLeftStep));
+                isLeftStep = !isLeftStep;
+                previous = position;
             }
             previous = sample;
         }
     }
 
-    private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var way && way.Length() > NoLength ? Vector3.Normalize(way) : Vector3.Zero;
+    private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
     /// <summary>
-    /// How fine to look at the curve. Lengths are squared on both ways: rough where control points lie close, and fine where they lie far apart.
+    /// Returns the step for sampling the spline, as a fraction of the whole spline. Because the calculation uses squared lengths, the step is coarse if control
+    /// points are close together, and fine if they are far apart.
     /// </summary>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
     {
         float squares = 0, total = 0;
         for (int i = 1; i < spline.ControlPointCount; i++)
             squares += Vector3.DistanceSquared(spline.GetControlPoint(i - 1).Position, spline.GetControlPoint(i).Position);
-        float coarse = Math.Max(1 / (squares / 3), SmallestStep);
+        float coarse = Math.Max(1 / (squares / 3), MinStep);
         if (coarse < 1)
         {
             var previous = spline.GetPoint(0).Position;
@@ -244,19 +246,19 @@ public sealed class FollowPath : IDisposable
                 previous = sample;
             }
         }
-        return Math.Max(1 / (total / checkpointSpacing) / resolution, SmallestStep);
+        return Math.Max(1 / (total / checkpointSpacing) / resolution, MinStep);
     }
 
     private static PathCheckpoint CreateCheckpoint(GameObjectPool pool, Transform? container, Vector3 position, Vector3 direction, float sideStepSpacing, bool leftStep)
     {
-        var made = pool.Get()!.Transform;
-        if (container is not null) made.SetParent(container);
-        made.Position = position + (leftStep ? -sideStepSpacing : sideStepSpacing) * Vector3.Cross(direction, Vector3.UnitY);
-        if (direction != Vector3.Zero) made.LookAlong(direction);
-        return made.Object.Get<PathCheckpoint>() ?? throw new MissingComponentException(made.Object, typeof(PathCheckpoint));
+        var checkpoint = pool.Get()!.Transform;
+        if (container is not null) checkpoint.SetParent(container);
+        checkpoint.Position = position + (leftStep ? -sideStepSpacing : sideStepSpacing) * Vector3.Cross(direction, Vector3.UnitY);
+        if (direction != Vector3.Zero) checkpoint.LookAlong(direction);
+        return checkpoint.Object.Get<PathCheckpoint>() ?? throw new MissingComponentException(checkpoint.Object, typeof(PathCheckpoint));
     }
 
-    /// <summary>Puts the goal in place of the last mark.</summary>
+    /// <summary>Replaces the last checkpoint by the goal.</summary>
     public void ReplaceFinalCheckpoint(PathCheckpoint checkpoint)
     {
         ArgumentNullException.ThrowIfNull(checkpoint);
@@ -265,29 +267,29 @@ public sealed class FollowPath : IDisposable
         if (_pathContainer is not null) checkpoint.CheckpointObject.Transform.SetParent(_pathContainer);
         checkpoint.CheckpointObject.Transform.Position = replaced.CheckpointObject.Transform.Position;
         checkpoint.CheckpointObject.SetActive(false);
-        GiveBack(replaced);
+        ReturnToPool(replaced);
         _activeCheckpoints[^1] = checkpoint;
         checkpoint.Collided += OnCheckpointCollided;
         _finalCheckpointWasReplaced = true;
     }
 
-    // ---- It shows ----
+    // ---- Visibility ----
 
     public void SetCheckpointsActive(int startIndex, int count, bool isActive)
     {
         for (int i = startIndex; i < startIndex + count && i < _activeCheckpoints.Count; i++) _activeCheckpoints[i].CheckpointObject.SetActive(isActive);
     }
 
-    /// <summary>One at a time: first those that were passed are complete, then new ones come.</summary>
+    /// <summary>Processes one checkpoint per call: first completes those that the character has passed, then shows new ones.</summary>
     private void RevealNextCheckpoint(ITimer timer)
     {
         int last = LastActiveCheckpointIndex;
         if (last < 0) return;
         if (_revealRangeStart < _showingRangeStart)
         {
-            int passed = _revealRangeStart;
-            _revealRangeStart = Math.Min(passed + 1, last);
-            _activeCheckpoints[passed].SetCheckpointComplete();
+            int completed = _revealRangeStart;
+            _revealRangeStart = Math.Min(completed + 1, last);
+            _activeCheckpoints[completed].SetCheckpointComplete();
             Guard.Raise(CheckpointCollided);
         }
         else if (_revealRangeEnd < _showingRangeEnd)
@@ -296,7 +298,7 @@ public sealed class FollowPath : IDisposable
             _activeCheckpoints[_revealRangeEnd].CheckpointObject.SetActive(true);
             Guard.Raise(CheckpointsRevealed, _revealRangeEnd, _activeCheckpoints.Count);
         }
-        if (!IsActive) return;                              // somebody who heard of it has called it off
+        if (!IsActive) return;                              // aborted by an event handler
 
         var goal = _activeCheckpoints[last].CheckpointObject;
         if (!goal.ActiveSelf && _activeCheckpoints.Count - _revealRangeStart <= _followPathData!.EndRevealCheckpointCount) goal.SetActive(true);
@@ -310,7 +312,7 @@ public sealed class FollowPath : IDisposable
         if (++_currentlyPulsingCheckpoint > _showingRangeEnd) _currentlyPulsingCheckpoint = _showingRangeStart;
     }
 
-    // ---- Somebody follows it ----
+    // ---- Progress ----
 
     private void OnCheckpointCollided(PathCheckpoint checkpoint)
     {
@@ -330,7 +332,7 @@ public sealed class FollowPath : IDisposable
     {
         _showingRangeEnd += _followPathData!.VisibleCheckpointCount;
         if (_showingRangeEnd < last) return;
-        // A goal of its own comes with the end of the way, not with the marks before it.
+        // A goal that replaces the last checkpoint appears near the end of the trail, not together with the checkpoints before it.
         bool goalComesLater = _finalCheckpointWasReplaced && last - _showingRangeStart > _followPathData.EndRevealCheckpointCount;
         _showingRangeEnd = goalComesLater ? last - 1 : last;
     }
@@ -341,7 +343,7 @@ public sealed class FollowPath : IDisposable
         return _activeCheckpoints[Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex)].CheckpointObject.Transform.Position;
     }
 
-    /// <summary>To whatever of the trail has shown. At the goal nobody is too far away.</summary>
+    /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far, or 0 if only the goal is left.</summary>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
     {
         if (!IsActive || _showingRangeStart == LastActiveCheckpointIndex) return 0;
@@ -363,9 +365,9 @@ public sealed class FollowPath : IDisposable
         return nearest;
     }
 
-    // ---- It goes ----
+    // ---- Cleanup ----
 
-    /// <summary>The same way is offered again.</summary>
+    /// <summary>Removes the trail. The next one uses the same path again.</summary>
     public void AbortPath() => CleanUp();
 
     public void EndPath()
@@ -391,7 +393,7 @@ public sealed class FollowPath : IDisposable
             if (goal != null) Objects.Destroy(goal.CheckpointObject);
             _activeCheckpoints.RemoveAt(LastActiveCheckpointIndex);
         }
-        foreach (var checkpoint in _activeCheckpoints) GiveBack(checkpoint);
+        foreach (var checkpoint in _activeCheckpoints) ReturnToPool(checkpoint);
         _activeCheckpoints.Clear();
         _checkpointRevealingTimer?.Dispose();
         _blinkTimer?.Dispose();
@@ -400,7 +402,7 @@ public sealed class FollowPath : IDisposable
         IsActive = false;
     }
 
-    private void GiveBack(PathCheckpoint checkpoint)
+    private void ReturnToPool(PathCheckpoint checkpoint)
     {
         checkpoint.Collided -= OnCheckpointCollided;
         if (checkpoint != null && _checkpointPool != null) _checkpointPool.Release(checkpoint.CheckpointObject);

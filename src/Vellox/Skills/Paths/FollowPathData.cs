@@ -4,29 +4,29 @@ namespace Kestry.Vellox.Skills;
 
 public sealed class PathTags(string value) : Tag(value)
 {
-    /// <summary>Whoever carries it counts where a trail is touched.</summary>
+    /// <summary>Objects with this tag activate checkpoints by touching them.</summary>
     public static readonly PathTags FollowPathActivator = new("FollowPathActivator");
 }
 
-/// <summary>The trails of a place, and how they show.</summary>
+/// <summary>The trails of a stage, and how their checkpoints appear.</summary>
 public class FollowPathData : SettingsAsset
 {
     [Authored] private bool _pulseCheckpoints = false;
     [Authored] private AssetReference? _checkpointAssetReference = null;
-    /// <summary>Seconds.</summary>
+    /// <summary>Duration of one highlight, and interval between two highlights, in seconds.</summary>
     [Authored] private float _checkpointPulseDuration = 0, _checkpointPulseFrequency = 0;
     /// <summary>Metres.</summary>
     [Authored] private float _checkpointSpacing = 0;
     [Authored] private Tag? _containerTagName = null;
-    /// <summary>Seconds from one to the next.</summary>
+    /// <summary>Seconds between the appearance of two checkpoints.</summary>
     [Authored] private float _checkpointRevealRate = 0;
-    /// <summary>The goal shows when that many are left, with itself.</summary>
+    /// <summary>The goal appears when only this many checkpoints are left, including the goal itself.</summary>
     [Authored] private int _endRevealCheckpointCount = 0;
-    /// <summary>With fewer than that before the child, more come.</summary>
+    /// <summary>More checkpoints appear when this many or fewer are left ahead of the character.</summary>
     [Authored] private int _minimumCheckpointCount = 0;
     [Authored] private List<PathSet?>? _pathSets = null;
     [Authored] private Tag? _poolTagName = null;
-    /// <summary>Metres to the left and to the right of the line, in turn.</summary>
+    /// <summary>Distance of the checkpoints from the path in metres, alternately to the left and to the right.</summary>
     [Authored] private float _sideStepSpacing = 0;
     [Authored] private int _visibleCheckpointCount = 0;
 
@@ -45,13 +45,13 @@ public class FollowPathData : SettingsAsset
     public int VisibleCheckpointCount => _visibleCheckpointCount;
 }
 
-/// <summary>One place to start from, with several ways.</summary>
+/// <summary>A start position with several paths that begin there.</summary>
 [Known]
 public sealed class PathSet
 {
-    /// <summary>Where the start point stands, and who waits there.</summary>
+    /// <summary>Positions of the start point and of the NPC.</summary>
     [Authored] private Vector3 _startingIndicator1 = default, _startingIndicator2 = default;
-    /// <summary>Where that one looks, in degrees.</summary>
+    /// <summary>Rotation of the NPC, in degrees.</summary>
     [Authored] private float _startingFloat1 = 0;
     [Authored] private List<AssetReference?>? _splinePathAssets = null;
 
@@ -64,7 +64,7 @@ public sealed class PathSet
 public interface IPath;
 public interface IPathCheckpoint;
 
-/// <summary>A way as a mere list of points.</summary>
+/// <summary>A path that is defined by a list of points.</summary>
 [Known]
 public sealed class Path : IPath
 {

@@ -3,39 +3,39 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>One mark of a trail. It notices who comes to it, until it is passed; each time that it shows it is as new.</summary>
-/// <remarks>Only solid things count. Its own collider may be a trigger, so that no ball bounces off a mere print.</remarks>
+/// <summary>A checkpoint of a trail. Detects the character that touches it, until it is complete. Activating the object resets it.</summary>
+/// <remarks>Triggers cannot activate it. Its own collider may be a trigger, so that balls do not bounce off a hoofprint.</remarks>
 public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 {
     [Authored] private Renderer? _renderer = null;
     [Authored] private Collider? _collider = null;
 
     public event Action<PathCheckpoint>? Collided;
-    /// <summary>It is to shine for that many seconds.</summary>
+    /// <summary>Raised when the checkpoint should be highlighted. Passes the duration in seconds.</summary>
     public event Action<PathCheckpoint, float>? Highlighted;
     public event Action<PathCheckpoint>? SetComplete;
     public event Action<PathCheckpoint>? Reset;
 
     public virtual SceneObject CheckpointObject => Object;
     public virtual Transform Goal => Transform;
-    /// <summary>Whose touch counts.</summary>
+    /// <summary>The tag of the objects that can activate this checkpoint.</summary>
     public virtual Tag CollisionTag => PathTags.FollowPathActivator;
     public Renderer? Renderer => _renderer == null ? null : _renderer;
     protected Collider? Collider => _collider == null ? null : _collider;
 
     protected override void OnEnabled() => ResetCheckpoint();
 
-    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Meet(other);
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => OnTouched(other);
 
     protected override void OnTriggerEntered(Collider other)
     {
-        if (!other.IsTrigger) Meet(other.Object);
+        if (!other.IsTrigger) OnTouched(other.Object);
     }
 
-    /// <summary>What touches may be a part of whoever carries the tag.</summary>
-    private void Meet(SceneObject other)
+    /// <summary>The tag may belong to a parent of the object that touches the checkpoint.</summary>
+    private void OnTouched(SceneObject other)
     {
-        if (_collider is { Enabled: false }) return;         // several parts may touch it at once, and the first was enough
+        if (_collider is { Enabled: false }) return;        // another part of the same character has already activated it
         for (var part = other.Transform; part is not null; part = part.Parent)
         {
             if (!CollisionTag.Contains(part.Object)) continue;
@@ -61,7 +61,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
     public virtual void OnCollided() => Guard.Raise(Collided, this);
 }
 
-/// <summary>How a mark looks.</summary>
+/// <summary>Base class for the visual effects of a checkpoint.</summary>
 public abstract class PathCheckpointEffect : Component
 {
     [Authored] private PathCheckpoint _checkpoint = null!;
@@ -85,7 +85,7 @@ public abstract class PathCheckpointEffect : Component
     public abstract void OnReset(PathCheckpoint checkpoint);
 }
 
-/// <summary>Pulses between nearly and wholly visible, and is faint once it is passed.</summary>
+/// <summary>Makes a checkpoint pulse when it is highlighted, and faint when it is complete.</summary>
 public sealed class FadePathCheckpointEffect : PathCheckpointEffect
 {
     [Authored] private float _inactiveAlpha = 0.75f, _activatedAlpha = 0.33f, _highlightAlpha = 1;
