@@ -4,10 +4,10 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Advertisements;
 
-/// <summary>Advertisements between two places. The music is silent while one is shown.</summary>
+/// <summary>Shows advertisements between two stages. The music is paused while an advertisement is visible.</summary>
 public static class InterstitialsHelper
 {
-    /// <summary>The callback hears of every location until it is cleared.</summary>
+    /// <summary>Preloads an advertisement. The callback also receives the results of all later requests until it is removed.</summary>
     public static void PreloadAd(Action<bool, string> callback, string interstitialZone)
     {
         AdvertisementHelper.OnPreloadResult += callback;

@@ -13,7 +13,7 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// A place of the game: a stage with services, characters, a camera and sounds of its own, all of which go with it.
+/// A stage of the game. Has its own services, characters, camera and sounds, which are removed when the stage is unloaded.
 /// </summary>
 public abstract class Stage : Theatre.Stage
 {
@@ -37,35 +37,38 @@ public abstract class Stage : Theatre.Stage
         }
     }
 
-    /// <summary>The child goes somewhere else; the loading screen is up. First whoever has something to hold back hears of it, then everybody.</summary>
+    /// <summary>
+    /// Raised when the player leaves the stage and the loading screen is visible. <c>Leaving</c> is raised first, for example to keep gifts closed when a
+    /// handler of <c>Exited</c> ends the current mission.
+    /// </summary>
     public event Action? Leaving, Exited;
-    /// <summary>The child is in another part of the place.</summary>
+    /// <summary>Raised when the player has moved to another part of the stage.</summary>
     public event Action? Moved;
     public event Action? ApplicationQuit;
     public event Action? ApplicationPause;
 
-    /// <summary>Of the last place that began; it stays when the place goes.</summary>
+    /// <summary>Type of the stage that was initialized last. Does not change when this stage is unloaded.</summary>
     public static EStageType CurrentStageType { get; private set; } = null!;
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
-    /// <summary>Those that came with layers, beside the compositions' own.</summary>
+    /// <summary>The probes of the stage layers. Those of the compositions are not included.</summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();
 
     public abstract ELocationID Location { get; }
     public abstract EStageType StageType { get; }
-    /// <summary>The friend whom the child plays comes along and walks about here.</summary>
+    /// <summary>True if the active character comes along to this stage and can walk around in it.</summary>
     public virtual bool WelcomesCharacters => false;
     public override string Name => Location.Value;
 
-    // ---- It comes ----
+    // ---- Initialization ----
 
-    /// <remarks>Services first: what follows finds the camera through them.</remarks>
+    /// <remarks>Creates the services first, because the other steps use them to find the camera.</remarks>
     public override void Initialize()
     {
         CurrentStageType = StageType;
         var services = _services = CreateServices();
-        Guard.CallEach(Feature.All, room => room.AddServices(this, services));
+        Guard.CallEach(Feature.All, feature => feature.AddServices(this, services));
         base.Initialize();
         Telemetry.OnStageEntered(Location);
         Telemetry.OnStageLoadStarted();
@@ -79,7 +82,7 @@ public abstract class Stage : Theatre.Stage
         else Log.Error("Could not find main camera!");
         SetMainCameraActive(false);
 
-        // All at once while nobody sees it, and then a few in each frame again.
+        // Nothing is visible yet, so all objects may load in the same frame. OnLoaded restores the limits.
         GetProxiesPerRefreshByProbe(_proxiesPerRefreshByProbe, Compositions);
         SetProxiesPerRefresh(Compositions, int.MaxValue);
 
@@ -113,13 +116,13 @@ public abstract class Stage : Theatre.Stage
         RestoreProxiesPerRefresh(_proxiesPerRefreshByProbe);
         _proxiesPerRefreshByProbe.Clear();
         if (StageCharacterManager.LastSelectedCharacterId.Length == 0) MoveCameraToProbes();
-        else if (GetActiveCharacter()?.SceneObject is { } friend) MoveCameraTo(friend.Transform);
+        else if (GetActiveCharacter()?.SceneObject is { } character) MoveCameraTo(character.Transform);
         ShowStageAd();
     }
 
-    // ---- It goes ----
+    // ---- Leaving ----
 
-    /// <summary>Once the loading screen of a journey is up, and before the action that leads away.</summary>
+    /// <summary>Called when the loading screen is visible, before the flow action that opens the next view.</summary>
     public virtual void InvokeStageExit(string flowAction)
     {
         Guard.Raise(Leaving);
@@ -158,7 +161,7 @@ public abstract class Stage : Theatre.Stage
         if (paused) Guard.Raise(ApplicationPause);
     }
 
-    // ---- From one part of the place to another ----
+    // ---- Moving within the stage ----
 
     public override Camera? StageTransitionCamera => GetStageCamera(this) ?? base.StageTransitionCamera;
 
@@ -169,7 +172,7 @@ public abstract class Stage : Theatre.Stage
         Guard.Raise(Moved);
     }
 
-    /// <summary>Whoever is played stands there now, and the camera with them.</summary>
+    /// <summary>Moves the active character and the camera to the position.</summary>
     protected virtual void Settle(Vector3 position) { }
 
     // ---- Characters and the camera ----
@@ -182,11 +185,11 @@ public abstract class Stage : Theatre.Stage
         character.GetCachedComponent<ICharacterNavigator>()?.SetPosition(position);
     }
 
-    /// <summary>The camera of the character's zone stands where it belongs, without a way there.</summary>
+    /// <summary>Moves the camera of the character's zone to its final position immediately, without damping.</summary>
     public static void SnapToVirtualCamera(ICharacter character)
     {
         ArgumentNullException.ThrowIfNull(character);
-        if (character.SceneObject is { } there && GetCameraZoneContaining(there.Transform) is { } zone) SnapToVirtualCamera(zone);
+        if (character.SceneObject is { } sceneObject && GetCameraZoneContaining(sceneObject.Transform) is { } zone) SnapToVirtualCamera(zone);
     }
 
     public static void SnapToVirtualCamera(CameraZone zone)
@@ -206,7 +209,7 @@ public abstract class Stage : Theatre.Stage
         if (Compositions is [{ Probe: { } probe }, ..]) MoveCameraTo(probe.Transform);
     }
 
-    /// <summary>The picture is there at once, without a flight through the place.</summary>
+    /// <summary>Shows the target immediately, instead of moving the camera through the stage.</summary>
     private static void MoveCameraTo(Transform target)
     {
         if (CoreServices.Get<ICameraService>() is not { } cameras) return;
@@ -222,9 +225,9 @@ public abstract class Stage : Theatre.Stage
     public static Camera? GetStageCamera(Theatre.Stage stage) =>
         CoreServices.Get<ICameraService>() is null ? null : GetNearest<Camera>(CameraTags.StageCamera, stage.Transform, Vector3.Zero);
 
-    // ---- Finding things of the place ----
+    // ---- Finding objects ----
 
-    /// <summary>The component of the nearest tagged object below the stage. If that one has none, nothing is found.</summary>
+    /// <summary>Returns a component of the nearest object in the stage that has the tag. Returns null if this object has no such component.</summary>
     public static T? GetNearest<T>(Tag tag, Transform stageTransform, Vector3 position) where T : class
     {
         SceneObject? nearest = null;
@@ -237,7 +240,7 @@ public abstract class Stage : Theatre.Stage
         return nearest?.Get<T>();
     }
 
-    // ---- How many things come in one frame ----
+    // ---- Number of objects loaded per frame ----
 
     public static bool ContainsUnloaded(IEnumerable<StageComposition> compositions)
     {
@@ -269,7 +272,7 @@ public abstract class Stage : Theatre.Stage
             if (probe != null) probe.ProxiesPerRefresh = count;
     }
 
-    // ---- An advertisement on the way in ----
+    // ---- Advertisement ----
 
     protected virtual void PreloadStageAd() => InterstitialsHelper.PreloadAd(OnAdPreloaded, EnterZoneAdvertisementLocation);
 

@@ -13,23 +13,23 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// Keeps the characters of a place: the one that the child played last comes along, one that is chosen anew appears beside the one before, and
-/// what loads the place around the child, and what hears for it, goes with whoever is played.
+/// Manages the characters in a stage. The character that was played last comes along from the previous stage, and a newly chosen one appears beside the
+/// previous character. The audio listener, and the probes that load objects near the player, move with the active character.
 /// </summary>
 public sealed class StageCharacterManager
 {
     private const float PlacementDistance = 1.5f, MeshReach = 0.1f, GroundClearance = 0.05f;
     private const int EveryLayer = -1;
 
-    /// <summary>Of the last choice on any place. It outlives them.</summary>
+    /// <summary>ID of the character that was chosen last, in any stage. Empty if there is none.</summary>
     public static string LastSelectedCharacterId { get; set; } = "";
 
     private static readonly Tag[] s_activeCharacterTags = [StageTags.PlayerCharacter, StageTags.TokenLooter];
     private static readonly TaggedGameObjectLocator s_locator = new();
-    private static readonly List<SceneObject> s_waysOut = [];
-    private static readonly NavigationPath s_way = new();
+    private static readonly List<SceneObject> s_exits = [];
+    private static readonly NavigationPath s_path = new();
 
-    /// <summary>Where a new one may stand, as seen from the one before; in degrees.</summary>
+    /// <summary>Directions from the previous character in which a new one can appear, in degrees.</summary>
     private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
 
     private readonly Stage _stage;
@@ -53,22 +53,22 @@ public sealed class StageCharacterManager
     public void DisposeManager()
     {
         UnbindCharacterCallbacks();
-        // It hangs on the character, with whom it would end. The place has to be heard until it is gone.
+        // The listener is attached to the character and would be destroyed with it, but the stage has to be audible until it is unloaded.
         if (_audioListenerComponent != null) _audioListenerComponent.SetParent(_stage.Transform);
         UnloadAllCharacters();
         _stage.Exited -= OnStageExited;
     }
 
-    /// <summary>What listens at the place.</summary>
+    /// <summary>The audio listener of the stage.</summary>
     public Transform? AudioListenerComponent =>
         _audioListenerComponent != null ? _audioListenerComponent : _audioListenerComponent = Stage.GetNearest<Transform>(AudioTags.AudioListener, _stage.Transform, Vector3.Zero);
 
     public static Transform? GetActiveCharacterTransform() => Stage.GetActiveCharacter()?.SceneObject?.Transform;
 
-    /// <summary>Whatever holds the character lets it go.</summary>
+    /// <summary>Releases the active character from an object that holds it, such as a bench.</summary>
     public static void DeanchorLastActiveCharacter() => Stage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.InvokeDeanchor();
 
-    // ---- Who is there ----
+    // ---- Loading and unloading ----
 
     private void BindCharacterCallbacks()
     {
@@ -93,7 +93,7 @@ public sealed class StageCharacterManager
 
     private static void UnloadAllCharacters() => CoreServices.Get<ICharactersService>()?.UnloadAll();
 
-    /// <summary>The child leaves, with one of them.</summary>
+    /// <summary>Unloads all characters except the active one, which comes along to the next stage.</summary>
     private void OnStageExited()
     {
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
@@ -123,14 +123,14 @@ public sealed class StageCharacterManager
         if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator)
         {
             navigator.SetEnabled(isActive);
-            navigator.Agent?.Enabled = true;                 // whoever is left standing may be passed, also in a lane
+            navigator.Agent?.Enabled = true;                // lets other characters pass, even in a narrow lane
         }
         if (character.GetCachedComponent<GameObjectTags>() is not { } tags) return;
         if (isActive) tags.Add(s_activeCharacterTags);
         else tags.Remove(s_activeCharacterTags);
     }
 
-    // ---- Another one is played ----
+    // ---- Character change ----
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
@@ -147,22 +147,22 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The target is still where the one before was sent: whoever is only chosen stays, and nobody has to make room for her.
+            // The target still has the destination of the previous character. The agent is disabled while it gets the target, so that it does not walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
         }
         CharacterUtilities.ApplyLocks(character, character);
 
-        if (_previousActiveCharacter is { SceneObject.Transform: { } previous } before)
+        if (_previousActiveCharacter is { SceneObject.Transform: { } previous } previousCharacter)
         {
             bool isOutOfSight = Stage.GetStageCamera(_stage) is { } camera && MarkerTarget.IsOffScreen(transform.Position, camera);
-            if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
+            if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, previousCharacter, previous.Position);
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
         }
         else AttachProbes(transform, initialProbeSet: true);
-        navigator?.Agent?.WasSent = false;                  // she has not asked for what begins where she appears
+        navigator?.Agent?.WasSent = false;                  // exits here ignore the character until the player sends it somewhere
 
         if (AudioListenerComponent is { } listener)
         {
@@ -176,50 +176,50 @@ public sealed class StageCharacterManager
     private static ICharacterNavigatorTarget? FindNavigatorTarget(Scene? stageScene) =>
         s_locator.GetNearest(StageTags.CharacterNavigationMarker, Vector3.Zero, stageScene)?.Get<ICharacterNavigatorTarget>();
 
-    // ---- Beside the one before ----
+    // ---- Position beside the previous character ----
 
-    private void AppearBeside(ICharacter character, ICharacter before, Vector3 center)
+    private void AppearBeside(ICharacter character, ICharacter previousCharacter, Vector3 center)
     {
         _mostRecentlyLoadedCharacter = null;
         var agent = character.GetCachedComponent<ICharacterNavigator>()?.Agent;
-        var places = FindPlaces(before, center, agent);
-        if (!places.Any(HasWayOut)) Place(character, places.First());
-        if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } there) Greet(there, camera);
+        var positions = FindPositions(previousCharacter, center, agent);
+        if (!positions.Any(CanReachExitFrom)) Place(character, positions.First());
+        if (Stage.GetStageCamera(_stage) is { } camera && character.SceneObject?.Transform is { } transform) FaceCamera(transform, camera);
         if (character.GetCachedComponent<ParticleSystem>() is not { } appearance) return;
         appearance.Play();
         character.GetCachedComponent<CharacterAudioReaction>()?.PlayCharacterPoofIn();
 
-        bool HasWayOut(Vector3 place)
+        bool CanReachExitFrom(Vector3 position)
         {
-            Place(character, place);
-            return agent is null || IsOpen(agent);
+            Place(character, position);
+            return agent is null || CanReachExit(agent);
         }
     }
 
-    /// <summary>The best ones first. Each further one is looked for only when somebody asks: that takes its time.</summary>
-    private static IEnumerable<Vector3> FindPlaces(ICharacter before, Vector3 center, Navigator? agent)
+    /// <summary>Returns possible positions, the best ones first. Evaluated lazily, because each further search takes time.</summary>
+    private static IEnumerable<Vector3> FindPositions(ICharacter previousCharacter, Vector3 center, Navigator? agent)
     {
-        var near = FindCandidates(before, center, PlacementDistance);
-        foreach (var place in near.Where(IsFree)) yield return place;
-        // Between crates, in a dead end, there may be no room so near by.
-        foreach (var place in FindCandidates(before, center, 2 * PlacementDistance).Where(IsFree)) yield return place;
-        foreach (var place in near) yield return place;
+        var near = FindCandidates(previousCharacter, center, PlacementDistance);
+        foreach (var position in near.Where(IsFree)) yield return position;
+        // Between crates or in a dead end, there may be no space nearby, so try again at twice the distance.
+        foreach (var position in FindCandidates(previousCharacter, center, 2 * PlacementDistance).Where(IsFree)) yield return position;
+        foreach (var position in near) yield return position;
         var behind = Around(center, _characterPlacementAngles[0], PlacementDistance);
         yield return Navigation.Nearest(behind, float.PositiveInfinity, Navigation.AllAreas, out var hit) ? hit.Point : behind;
 
-        bool IsFree(Vector3 place) => agent is not null && !Physics.AnyInSphere(place + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
+        bool IsFree(Vector3 position) => agent is not null && !Physics.AnyInSphere(position + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
     }
 
-    /// <summary>In any order.</summary>
-    private static List<Vector3> FindCandidates(ICharacter before, Vector3 center, float distance)
+    /// <summary>Returns the positions on the navigation mesh that have this distance, in random order.</summary>
+    private static List<Vector3> FindCandidates(ICharacter previousCharacter, Vector3 center, float distance)
     {
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
-        var agent = before.GetCachedComponent<ICharacterNavigator>()?.Agent;
+        var agent = previousCharacter.GetCachedComponent<ICharacterNavigator>()?.Agent;
         var candidates = new List<Vector3>();
         foreach (float angle in _characterPlacementAngles)
         {
-            var place = Around(center, angle, distance);
-            if (agent != null && provider.Process(ref place, agent) || Navigation.Nearest(place, MeshReach, Navigation.AllAreas, out _)) candidates.Insert(Dice.Range(0, candidates.Count + 1), place);
+            var position = Around(center, angle, distance);
+            if (agent != null && provider.Process(ref position, agent) || Navigation.Nearest(position, MeshReach, Navigation.AllAreas, out _)) candidates.Insert(Dice.Range(0, candidates.Count + 1), position);
         }
         return candidates;
     }
@@ -230,39 +230,41 @@ public sealed class StageCharacterManager
         return center + new Vector3(cos, 0, sin) * distance;
     }
 
-    private static void Place(ICharacter character, Vector3 place)
+    private static void Place(ICharacter character, Vector3 position)
     {
-        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator) navigator.SetPosition(place);
-        else if (character.SceneObject is { } there) there.Transform.Position = place;
+        if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator) navigator.SetPosition(position);
+        else if (character.SceneObject is { } sceneObject) sceneObject.Transform.Position = position;
     }
 
-    /// <summary>One that stood where an activity begins gives this place to the new one, for whom the activity may be meant.</summary>
+    /// <summary>
+    /// If the previous character stands where an activity begins, swaps the positions of both characters, because the activity may be intended for the new one.
+    /// </summary>
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
-        var place = previous.Position;
-        var near = Physics.OverlapSphere(place, GetExtent(previous.Object), EveryLayer);      // fingers ignore hotspots
-        if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, place) is not { } hotspot) return;
+        var position = previous.Position;
+        var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);      // hotspots are on a layer that touches ignore
+        if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, position) is not { } hotspot) return;
         if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
         Place(_previousActiveCharacter!, transform.Position);
         DelayCall.ByOneFrame(() =>
         {
             if (character.SceneObject is null) return;
-            Place(character, place);
+            Place(character, position);
             if (CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras) cameras.InstantJumpCameraForCharacter(character);
         });
     }
 
-    /// <summary>From where she stands one comes to the furthest way out of the place, and she is not in one already.</summary>
-    private static bool IsOpen(Navigator agent)
+    /// <summary>Returns true if the character does not stand in an exit, and can walk from its position to the most distant exit.</summary>
+    private static bool CanReachExit(Navigator agent)
     {
-        AdventureStageTags.StageHotspot.GetElements(s_waysOut);
+        AdventureStageTags.StageHotspot.GetElements(s_exits);
         var from = agent.Transform.Position;
-        if (s_waysOut.Exists(exit => exit.Get<Hotspot>() is { } way && Vector3.Distance(exit.Transform.Position, from) < way.StartVolume.Range)) return false;
-        return s_waysOut.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from)) is not { } furthest
-            || agent.ComputePath(furthest.Transform.Position, s_way) && s_way.Status == PathStatus.Complete;
+        if (s_exits.Exists(exit => exit.Get<Hotspot>() is { } hotspot && Vector3.Distance(exit.Transform.Position, from) < hotspot.StartVolume.Range)) return false;
+        return s_exits.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from)) is not { } furthest
+            || agent.ComputePath(furthest.Transform.Position, s_path) && s_path.Status == PathStatus.Complete;
     }
 
-    /// <summary>How far its triggers reach on the ground.</summary>
+    /// <summary>Returns the horizontal reach of the character's triggers in metres.</summary>
     private static float GetExtent(SceneObject character)
     {
         float extent = 0;
@@ -271,21 +273,21 @@ public sealed class StageCharacterManager
         return extent > 0 ? extent : 0.5f;
     }
 
-    /// <summary>Who arrives looks at the child, a little from the side, so that more than a face is seen.</summary>
-    private static void Greet(Transform character, Camera camera)
+    /// <summary>Turns the character towards the camera, but slightly to the side, so that the player sees more than its face.</summary>
+    private static void FaceCamera(Transform character, Camera camera)
     {
-        const float turn = 32;
-        character.LookAlong(Vector3.Transform(-camera.Transform.Forward.WithY(0), Maths.FromEuler(0, -turn, 0)));
+        const float sideAngle = 32;
+        character.LookAlong(Vector3.Transform(-camera.Transform.Forward.WithY(0), Maths.FromEuler(0, -sideAngle, 0)));
     }
 
-    // ---- What goes with it ----
+    // ---- Probes ----
 
     public void AttachProbesToActiveCharacter()
     {
         if (GetActiveCharacterTransform() is { } active) AttachProbes(active, initialProbeSet: false);
     }
 
-    /// <param name="initialProbeSet">The first one of a place stands where the place was loaded, rather than the place being loaded where it stands.</param>
+    /// <param name="initialProbeSet">True for the first character in a stage: it moves to the probe, instead of the probe to the character.</param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {
         ArgumentNullException.ThrowIfNull(characterTransform);
@@ -296,7 +298,7 @@ public sealed class StageCharacterManager
             if (isFirst && initialProbeSet)
             {
                 characterTransform.Position = probe.Transform.Position;
-                if (Stage.GetStageCamera(_stage) is { } camera) Greet(characterTransform, camera);
+                if (Stage.GetStageCamera(_stage) is { } camera) FaceCamera(characterTransform, camera);
             }
             isFirst = false;
             probe.Transform.SetParent(characterTransform);

@@ -4,7 +4,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Reports what every place has to report.</summary>
+/// <summary>Reports the telemetry events that all stages have in common.</summary>
 public sealed class StageTelemetry
 {
     private static TelemetryService? Service => CoreServices.Get<TelemetryService>();

@@ -6,20 +6,20 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>The screen of a place: once its things begin to load, the place itself begins.</summary>
+/// <summary>The view of a stage. Initializes the stage when the view has been loaded.</summary>
 public class StageView : Theatre.StageView
 {
-    /// <summary>What she ran into just before something covered the place is told so late.</summary>
-    private const int FramesToTell = 4;
+    /// <summary>Activities are paused in this many frames after the stage was covered, because a trigger that was hit before can start one late.</summary>
+    private const int FramesToPause = 4;
 
-    private int _framesCovered = FramesToTell;
+    private int _framesCovered = FramesToPause;
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
-        // The screen before ends with this frame: what it leaves behind must not stand beside the new place.
+        // The previous view is destroyed at the end of this frame. Free its memory, so that it does not add to that of the new stage.
         Resources.UnloadUnused().Completed += Memory.Collect;
         stage.Initialize();
     }
@@ -27,12 +27,12 @@ public class StageView : Theatre.StageView
     private static void OnStageLoaded()
     {
         Resources.UnloadUnused();
-        // The loading screen hides the moment that this takes; afterwards nothing may halt, and little is left to collect.
+        // Collect garbage while the loading screen hides the interruption. Little is left to collect then, so the game is not interrupted later.
         Memory.CollectNow();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
-    // ---- While something covers it, the place holds its breath ----
+    // ---- Pausing while another view covers the stage ----
 
     protected override void Update()
     {
@@ -42,17 +42,17 @@ public class StageView : Theatre.StageView
             if (_framesCovered > 0) CoreServices.Get<IActivitiesService>()?.ResumeActivities();
             _framesCovered = 0;
         }
-        else if (_framesCovered < FramesToTell)
+        else if (_framesCovered < FramesToPause)
         {
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) Halt();            // whom a scene leads goes where she belongs
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // in a cutscene, the character has to reach its position
             _framesCovered++;
             CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();
         }
     }
 
-    /// <summary>Within a step, or she would find things that nobody sees.</summary>
-    private static void Halt()
+    /// <summary>Stops the character without slowing down, because it could still collect items that the player does not see.</summary>
+    private static void StopCharacter()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
         CharacterUtilities.ActiveNavigator?.Agent?.Velocity = Vector3.Zero;

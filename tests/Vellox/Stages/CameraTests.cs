@@ -25,13 +25,13 @@ public sealed class CameraTests : IDisposable
 
     private static VirtualCamera NewCamera(int priority)
     {
-        var made = Objects.New("View").Add<VirtualCamera>();
-        made.Priority = priority;
-        return made;
+        var camera = Objects.New("View").Add<VirtualCamera>();
+        camera.Priority = priority;
+        return camera;
     }
 
     [Fact]
-    public void The_camera_that_is_switched_to_comes_well_above_all_others()
+    public void Switching_to_a_camera_gives_it_the_highest_priority()
     {
         VirtualCamera[] all = [NewCamera(5), NewCamera(5), NewCamera(7)];
         foreach (var camera in all) _controller.SwitchToVirtualCamera(camera);
@@ -42,11 +42,11 @@ public sealed class CameraTests : IDisposable
         Assert.Equal(12, _controller.SwitchToVirtualCamera(all[0]));
         Assert.Equal([0, 1, 12], new[] { all[1], all[2], all[0] }.Select(camera => camera.Priority));
         _play.Step();
-        Assert.Equal(12, _controller.SwitchToVirtualCamera(all[0]));             // seen already
+        Assert.Equal(12, _controller.SwitchToVirtualCamera(all[0]));         // already active
     }
 
     [Fact]
-    public void A_place_without_a_camera_controller_can_be_entered()
+    public void Camera_service_works_without_a_controller()
     {
         using var service = new CameraService();
         service.CancelCameraBlends();
@@ -56,68 +56,68 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Who_only_watches_sees_from_nearer_by_until_the_next_touch()
+    public void Camera_moves_closer_when_the_player_is_idle_and_back_after_a_touch()
     {
         var view = NewCamera(1);
         (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
         _controller.Object.Add<CloserLook>();
         _play.StepFor(10);
-        Assert.Equal(13, Far(), 2);
+        Assert.Equal(13, GetCameraDistance(), 2);
         _play.StepFor(12);
-        Assert.InRange(Far(), 8, 10);
+        Assert.InRange(GetCameraDistance(), 8, 10);
 
         _play.Hand.Tap(new(100, 100));
         _play.StepFor(3);
-        Assert.Equal(13, Far(), 1);
+        Assert.Equal(13, GetCameraDistance(), 1);
 
-        float Far() => _controller.Transform.Position.Length();
+        float GetCameraDistance() => _controller.Transform.Position.Length();
     }
 
-    [Theory, InlineData(0.88f, 0.9f, 0.97f), InlineData(0.98f, 0.97f, 0.99f)]        // also who is seen only in part
-    public void Who_has_something_to_say_stays_in_the_picture_that_comes_nearer(float before, float least, float most)
+    [Theory, InlineData(0.88f, 0.9f, 0.97f), InlineData(0.98f, 0.97f, 0.99f)]        // at first, the second target is only partly visible
+    public void Approach_targets_stay_on_the_screen_when_the_camera_moves_closer(float viewportX, float min, float max)
     {
-        var (view, seen) = (NewCamera(1), _controller.Get<Camera>()!);
+        var (view, camera) = (NewCamera(1), _controller.Get<Camera>()!);
         (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
         _controller.Object.Add<CloserLook>();
-        var asker = Objects.New("Asker").Add<Asker>();
+        var target = Objects.New("Asker").Add<CountingTarget>();
         _play.StepFor(2);
-        asker.Transform.Position = seen.ViewportToWorld(new(before, 0.5f, 13));
+        target.Transform.Position = camera.ViewportToWorld(new(viewportX, 0.5f, 13));
         _play.StepFor(20);
-        Assert.InRange(seen.WorldToViewport(asker.Transform.Position).X, least, most);
+        Assert.InRange(camera.WorldToViewport(target.Transform.Position).X, min, max);
     }
 
     [Fact]
-    public void While_somebody_at_the_edge_keeps_the_view_where_it_is_they_are_looked_for_once_a_second_and_no_garbage_is_left()
+    public void Approach_targets_are_searched_once_per_second_without_allocations()
     {
-        var (view, seen) = (NewCamera(1), _controller.Get<Camera>()!);
+        var (view, camera) = (NewCamera(1), _controller.Get<Camera>()!);
         (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
         _controller.Object.Add<CloserLook>();
-        var asker = Objects.New("Asker").Add<Asker>();
+        var target = Objects.New("Asker").Add<CountingTarget>();
         _play.StepFor(2);
-        asker.Transform.Position = seen.ViewportToWorld(new(0.98f, 0.5f, 13));
+        target.Transform.Position = camera.ViewportToWorld(new(0.98f, 0.5f, 13));
         _play.StepFor(14);
-        int before = asker.Looks;
+        int before = target.ReadCount;
         _play.StepFor(10);
-        Assert.InRange(asker.Looks - before, 5, 11);
+        Assert.InRange(target.ReadCount - before, 5, 11);
         Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(10)));
     }
 
-    private sealed class Asker : Component, Markers.IApproachTarget
+    private sealed class CountingTarget : Component, Markers.IApproachTarget
     {
-        public int Looks { get; private set; }
+        public int ReadCount { get; private set; }
 
         public Transform? Goal
         {
             get
             {
-                Looks++;
+                ReadCount++;
                 return Transform;
             }
         }
     }
 
     [Fact]
-    public void The_picture_follows_the_child_from_zone_to_zone()
+    public void Active_camera_is_that_of_the_zone_with_the_player_character()
     {
         var (west, east) = (NewZone(-10), NewZone(10));
         var player = Objects.New("Player");

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class RendererFaderTests
 {
     [Fact]
-    public void Only_the_thing_that_fades_turns_transparent_and_it_gets_its_own_material_back()
+    public void Fading_an_object_affects_no_others_and_restores_its_material()
     {
         using var play = new Play();
         var wood = new Material();
@@ -16,7 +16,7 @@ public sealed class RendererFaderTests
         play.StepFor(0.6f);
         Assert.Equal((0.2f, true), (faded.SharedMaterial!.Color.A, faded.SharedMaterial.IsTransparent));
         Assert.Equal((1f, false), (other.SharedMaterial!.Color.A, other.SharedMaterial.IsTransparent));
-        fader.FadeOut();                                    // again, while it is faded
+        fader.FadeOut();                                    // has no effect, because the object is already transparent
         play.Step();
         fader.FadeIn();
         play.StepFor(0.6f);
@@ -24,16 +24,16 @@ public sealed class RendererFaderTests
 
         fader.FadeOut();
         play.StepFor(0.2f);
-        fader.RestoreMaterials();                           // at once
+        fader.RestoreMaterials();                           // ends the fade immediately
         play.StepFor(0.6f);
         fader.FadeOut();
         Assert.Equal(1, faded.SharedMaterial!.Color.A);
 
         MeshRenderer Make()
         {
-            var made = Objects.New("Chest").Add<MeshRenderer>();
-            made.SharedMaterial = wood;
-            return made;
+            var renderer = Objects.New("Chest").Add<MeshRenderer>();
+            renderer.SharedMaterial = wood;
+            return renderer;
         }
     }
 }

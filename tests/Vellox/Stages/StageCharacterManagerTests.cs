@@ -9,93 +9,93 @@ namespace Kestry.Vellox.Tests;
 public sealed class StageCharacterManagerTests
 {
     [Fact]
-    public void The_child_arrives_with_the_friend_played_last_and_others_appear_beside_them()
+    public void Last_character_arrives_with_the_player_and_new_ones_appear_beside_it()
     {
         using var play = new Play();
         play.Start();
-        var friends = CoreServices.Get<ICharactersService>()!;
+        var characters = CoreServices.Get<ICharactersService>()!;
         StageCharacterManager.LastSelectedCharacterId = "Coralie";
 
         play.Tap("Play");
         play.Arrive("SaltmereBay");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Coralie");
-        Assert.InRange(Vector3.Distance(At("Coralie"), At("TownCenterSpawnPoint")), 0, 0.1f);
-        Assert.InRange(friends.ActiveCharacter!.SceneObject!.Transform.Forward.Z, -1, -0.7f);      // towards the child
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Coralie");
+        Assert.InRange(Vector3.Distance(PositionOf("Coralie"), PositionOf("TownCenterSpawnPoint")), 0, 0.1f);
+        Assert.InRange(characters.ActiveCharacter!.SceneObject!.Transform.Forward.Z, -1, -0.7f);      // looks at the camera
 
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
-        Assert.Equal(1.5f, Vector3.Distance(At("Brisa"), At("Coralie")), 0.2f);
-        Assert.Equal(["Brisa"], Players());
-        Assert.True(Objects.Find("SceneryProbe")!.Transform.IsChildOf(friends.ActiveCharacter!.SceneObject!.Transform));
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
+        Assert.Equal(1.5f, Vector3.Distance(PositionOf("Brisa"), PositionOf("Coralie")), 0.2f);
+        Assert.Equal(["Brisa"], GetPlayerCharacters());
+        Assert.True(Objects.Find("SceneryProbe")!.Transform.IsChildOf(characters.ActiveCharacter!.SceneObject!.Transform));
 
-        // Things stand all around: somebody new appears behind them, not in one.
+        // With objects all around, a new character appears behind them instead of inside one.
         for (int i = 0; i < 6; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.PI / 3);
             var crate = Objects.New("Crate");
-            crate.Transform.Position = At("Brisa") + new Vector3(cos, 0.5f, sin) * 1.5f;
+            crate.Transform.Position = PositionOf("Brisa") + new Vector3(cos, 0.5f, sin) * 1.5f;
             crate.Add<BoxCollider>();
         }
         play.Step();
         new Characters.CharacterActivator().ActivateCharacter("Garrow");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Garrow");
-        Assert.InRange(Vector3.Distance(At("Garrow"), At("Brisa")), 2.2f, 3.3f);          // the free ground may end sooner
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Garrow");
+        Assert.InRange(Vector3.Distance(PositionOf("Garrow"), PositionOf("Brisa")), 2.2f, 3.3f);         // the exact distance depends on where the free ground ends
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
 
-        // A scene that begins at once keeps its own picture.
+        // A cutscene that starts directly after a character change keeps its own camera.
         var cameras = CoreServices.Get<ICameraService>()!;
-        var scene = Objects.New("Scene").Add<VirtualCamera>();
-        cameras.InstantJumpCameraForCharacter(friends.ActiveCharacter!);
-        cameras.SwitchTo(scene);
+        var cutsceneCamera = Objects.New("Scene").Add<VirtualCamera>();
+        cameras.InstantJumpCameraForCharacter(characters.ActiveCharacter!);
+        cameras.SwitchTo(cutsceneCamera);
         play.StepFor(1.5f);
-        Assert.Same(scene, cameras.GetActiveVirtualCamera());
+        Assert.Same(cutsceneCamera, cameras.GetActiveVirtualCamera());
 
-        // The others stay behind.
+        // Only the active character comes along to the next stage.
         play.Travel("Beach");
-        Assert.Equal(["Brisa"], friends.AllCharacters.Select(character => character.ID));
-        Assert.InRange(Vector3.Distance(At("Brisa"), At("BeachCenterSpawnPoint")), 0, 0.1f);
+        Assert.Equal(["Brisa"], characters.AllCharacters.Select(character => character.ID));
+        Assert.InRange(Vector3.Distance(PositionOf("Brisa"), PositionOf("BeachCenterSpawnPoint")), 0, 0.1f);
 
-        Vector3 At(string name) => (friends.GetCharacter(name)?.SceneObject ?? Objects.Find(name))!.Transform.Position;
-        IEnumerable<string> Players() => friends.AllCharacters.Where(friend => StageTags.PlayerCharacter.Contains(friend.SceneObject!)).Select(friend => friend.ID);
+        Vector3 PositionOf(string name) => (characters.GetCharacter(name)?.SceneObject ?? Objects.Find(name))!.Transform.Position;
+        IEnumerable<string> GetPlayerCharacters() => characters.AllCharacters.Where(character => StageTags.PlayerCharacter.Contains(character.SceneObject!)).Select(character => character.ID);
     }
 
     [Fact]
-    public void Who_has_walked_to_a_place_stays_there_when_another_one_is_chosen()
+    public void Previous_character_does_not_move_when_another_one_is_chosen()
     {
         using var play = new Play();
         play.StartIn("Garden");
         play.Tap("Tansy");
-        var friends = CoreServices.Get<ICharactersService>()!;
-        play.StepUntil(() => friends.ActiveCharacter is not null);
-        var before = friends.ActiveCharacter!;
-        var legs = before.GetCachedComponent<ICharacterNavigator>()!;
-        legs.Target!.SetPosition(before.SceneObject!.Transform.Position + new Vector3(1.5f, 0, -1.5f));
-        play.StepUntil(() => legs.Agent is { HasPath: false });
-        var stood = before.SceneObject.Transform.Position;
+        var characters = CoreServices.Get<ICharactersService>()!;
+        play.StepUntil(() => characters.ActiveCharacter is not null);
+        var previousCharacter = characters.ActiveCharacter!;
+        var navigator = previousCharacter.GetCachedComponent<ICharacterNavigator>()!;
+        navigator.Target!.SetPosition(previousCharacter.SceneObject!.Transform.Position + new Vector3(1.5f, 0, -1.5f));
+        play.StepUntil(() => navigator.Agent is { HasPath: false });
+        var oldPosition = previousCharacter.SceneObject.Transform.Position;
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
         play.StepFor(2);
-        Assert.InRange(Vector3.Distance(before.SceneObject.Transform.Position, stood), 0, 0.1f);
+        Assert.InRange(Vector3.Distance(previousCharacter.SceneObject.Transform.Position, oldPosition), 0, 0.1f);
     }
 
     [Fact]
-    public void Who_is_called_into_a_corner_finds_her_way_out()
+    public void Character_that_appears_in_a_corner_can_leave_it()
     {
         using var play = new Play();
         play.StartIn("Garden");
         play.Tap("Tansy");
-        var friends = CoreServices.Get<ICharactersService>()!;
-        play.StepUntil(() => friends.ActiveCharacter is not null);
+        var characters = CoreServices.Get<ICharactersService>()!;
+        play.StepUntil(() => characters.ActiveCharacter is not null);
         foreach (var corner in (Vector3[])[new(-22, 0, -20.1f), new(-22.7f, 0, -18.8f)])
             foreach (var next in (string[])["Brisa", "Garrow", "Wrenna", "Coralie", "Tansy"])
             {
-                foreach (var other in friends.AllCharacters.Where(friend => friend != friends.ActiveCharacter).ToArray()) friends.Unload(other);
-                Stages.Stage.SetCharacterPosition(friends.ActiveCharacter!, corner);
+                foreach (var other in characters.AllCharacters.Where(character => character != characters.ActiveCharacter).ToArray()) characters.Unload(other);
+                Stages.Stage.SetCharacterPosition(characters.ActiveCharacter!, corner);
                 new Characters.CharacterActivator().ActivateCharacter(next);
-                play.StepUntil(() => friends.ActiveCharacter?.ID == next);
+                play.StepUntil(() => characters.ActiveCharacter?.ID == next);
                 play.Step(3);
-                var navigator = friends.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+                var navigator = characters.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
                 Assert.True(navigator.SetDestination(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position, false));
                 Assert.Equal(PathStatus.Complete, navigator.Path!.Status);
             }

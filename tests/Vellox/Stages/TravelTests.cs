@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class TravelTests
 {
     [Fact]
-    public void The_child_travels_from_the_landing_page_to_the_town_to_the_beach_and_back()
+    public void Player_can_travel_from_the_landing_page_to_the_town_and_the_beach()
     {
         using var play = new Play();
         play.Start();
@@ -25,20 +25,20 @@ public sealed class TravelTests
         play.Travel("SaltmereBay");
     }
 
-    /// <summary>No place comes that would take the loading screen away.</summary>
+    /// <summary>Normally, the loading screen is hidden by the stage that has been loaded.</summary>
     [Theory, InlineData("GO_TO_SLMBEACH_STAGE", "Beach_Stage"), InlineData("GO_TO_SETTINGS", "Settings")]
-    public void Whose_way_leads_to_where_she_is_or_to_no_place_is_seen_again(string action, string screen)
+    public void Loading_screen_is_hidden_after_a_journey_that_loads_no_stage(string action, string view)
     {
         using var play = new Play();
         play.StartIn("Beach");
         Assert.True(Journey.Begin(action, startPosition: null));
         play.StepFor(3);
-        play.AwaitScreen(screen);
+        play.AwaitScreen(view);
         Assert.False(Game.IsCovered);
     }
 
     [Fact]
-    public void The_friend_whom_the_child_plays_sails_along()
+    public void Loading_screen_shows_the_active_character()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -51,7 +51,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void The_way_to_the_map_is_found_again_after_the_window_got_another_shape()
+    public void Map_works_after_the_window_has_been_resized()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -66,219 +66,219 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Who_chooses_where_she_is_on_the_map_is_back_at_once_when_nothing_has_to_load_there()
+    public void Choosing_the_current_stage_closes_the_map_when_nothing_has_to_be_loaded()
     {
         using var play = new Play();
         play.StartIn("Beach");
-        foreach (var things in Game.Place!.Compositions) Objects.DestroyNow(things.Probe!.Object);
+        foreach (var composition in Game.Place!.Compositions) Objects.DestroyNow(composition.Probe!.Object);
         play.OpenMap();
         play.TapOnMap("Beach");
         play.AwaitScreen("Beach_Stage");
     }
 
     [Fact]
-    public void A_way_to_another_spot_of_the_place_leads_the_friend_there()
+    public void Journey_within_the_stage_moves_the_character_to_the_spawn_point()
     {
         using var play = new Play();
         play.StartIn("Beach");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        var place = Game.Place;
-        var spot = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
-        Assert.True(Far() > 5);
+        var stage = Game.Place;
+        var spawnPoint = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
+        Assert.True(GetDistance() > 5);
         Journey.Begin("GO_TO_SLMBEACH_STAGE", BeachTags.BeachTownAccessSpawnPoint);
-        play.StepUntil(() => Far() < 1 && !Game.IsCovered);
-        Assert.Same(place, Game.Place);
+        play.StepUntil(() => GetDistance() < 1 && !Game.IsCovered);
+        Assert.Same(stage, Game.Place);
 
-        float Far() => Vector3.Distance(spot, CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position);
+        float GetDistance() => Vector3.Distance(spawnPoint, CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position);
     }
 
-    /// <summary>A road leads from the town to each of them, and back.</summary>
-    private static IEnumerable<LocationInfo> AroundTheTown => LocationInfo.All.Where(static place => place.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
+    /// <summary>The stages that are connected to the town by exits in both directions.</summary>
+    private static IEnumerable<LocationInfo> StagesAroundTown => LocationInfo.All.Where(static location => location.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
 
     [Fact]
-    public void Every_place_has_its_roads_and_each_leads_to_where_it_promises()
+    public void Every_exit_leads_to_its_destination()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        var taken = new HashSet<string>();
-        while (Roads().FirstOrDefault(road => taken.Add($"{Game.Place!.Name} to {road.DestinationLocationID}")) is { } road)
+        var usedExits = new HashSet<string>();
+        while (GetExits().FirstOrDefault(exit => usedExits.Add($"{Game.Place!.Name} to {exit.DestinationLocationID}")) is { } exit)
         {
-            var destination = road.DestinationLocationID.Value;
-            Player().Transform.Position = road.Transform.Position;
+            var destination = exit.DestinationLocationID.Value;
+            CreatePlayer().Transform.Position = exit.Transform.Position;
             play.Arrive(destination);
         }
-        var roads = AroundTheTown.SelectMany(static place => (string[])[$"{place.ID} to SaltmereBay", $"SaltmereBay to {place.ID}"]);
-        Assert.Equal(roads.Append("SaltmereBay to CrystalLumenhall").Order(), taken.Order());
+        var expectedExits = StagesAroundTown.SelectMany(static location => (string[])[$"{location.ID} to SaltmereBay", $"SaltmereBay to {location.ID}"]);
+        Assert.Equal(expectedExits.Append("SaltmereBay to CrystalLumenhall").Order(), usedExits.Order());
 
-        static IEnumerable<StageHotspot> Roads() => Objects.FindActive<StageHotspot>().Where(static road => road.Transform.IsChildOf(Game.Place!.Transform))
-            .OrderBy(static road => road.DestinationLocationID == ELocationID.CrystalLumenhall);      // out of the hall leads no road, but a door that is touched
+        static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.Place!.Transform))
+            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // last, because the hall has no exit: the player touches a door there
     }
 
     [Fact]
-    public void A_finger_leads_over_each_road_there_and_back_and_a_pumpkin_lies_where_it_was_put()
+    public void All_exits_can_be_used_by_touch_and_a_moved_pumpkin_keeps_its_position()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Brisa");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        foreach (var place in AroundTheTown.OrderBy(static place => place.ID == ELocationID.Garden))         // where the pumpkin lies
+        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // last, because the pumpkin is there
         {
-            play.GoStraightTo(place.ID);
+            play.GoStraightTo(location.ID);
             WalkTo("SaltmereBay");
-            WalkTo(place.ID);                                // the road begins where the other one ended
+            WalkTo(location.ID);                            // through the exit where the character has just arrived
         }
 
-        var before = Pumpkin.Position;
-        play.Lead(() => before, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, before) < 2);
-        var way = new AutoplayPointer();
-        Assert.True(way.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
-        play.Hand.Drag(Play.PointOf(Pumpkin.Object), way.ScreenPoint, frames: 20);
+        var oldPosition = Pumpkin.Position;
+        play.Lead(() => oldPosition, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, oldPosition) < 2);
+        var pointer = new AutoplayPointer();
+        Assert.True(pointer.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
+        play.Hand.Drag(Play.PointOf(Pumpkin.Object), pointer.ScreenPoint, frames: 20);
         play.Hand.Lift();
         play.StepFor(1);
-        var put = Pumpkin.Position;
-        Assert.True(Vector3.Distance(put, before) > 0.7f, "the pumpkin is back at its first place");
+        var newPosition = Pumpkin.Position;
+        Assert.True(Vector3.Distance(newPosition, oldPosition) > 0.7f, "the pumpkin was not moved, or has returned to its initial position");
         WalkTo("SaltmereBay");
         WalkTo("Garden");
-        Assert.InRange(Vector3.Distance(Pumpkin.Position, put), 0, 0.1f);
+        Assert.InRange(Vector3.Distance(Pumpkin.Position, newPosition), 0, 0.1f);
 
-        void WalkTo(string place)
+        void WalkTo(string stageName)
         {
-            play.Lead(() => Objects.Find("WaysOut")?.Transform.FindBelow(place)?.Position, until: static () => Game.IsCovered);
-            play.Arrive(place);
+            play.Lead(() => Objects.Find("WaysOut")?.Transform.FindBelow(stageName)?.Position, until: static () => Game.IsCovered);
+            play.Arrive(stageName);
         }
     }
 
     private static Transform Pumpkin => Objects.Find("PumpkinHoney2")!.Transform.Child(0);
 
-    /// <summary>Somebody in a place for whom its roads wait.</summary>
-    private static SceneObject Player()
+    /// <summary>Creates an object that the exits of the stage regard as the player character.</summary>
+    private static SceneObject CreatePlayer()
     {
         var player = Objects.New("Player", Game.Place!.Transform);
         player.Add<GameObjectTags>().Add(StageTags.PlayerCharacter);
         return player;
     }
 
-    /// <summary>The shortest way lies along the edge of the place.</summary>
+    /// <summary>The shortest path between these positions leads through an exit.</summary>
     [Theory, InlineData("Beach", -21.2f, 6.4f, -20.4f, -16), InlineData("Garden", -14.2f, -17.6f, 9.3f, -20), InlineData("Garden", -6, -19.6f, 4.6f, -19.6f)]
-    public void Who_is_sent_past_a_road_does_not_take_it_unless_she_stops_there(string place, float fromX, float fromZ, float toX, float toZ)
+    public void Exit_ignores_a_passing_character_until_the_player_sends_it_there(string stageName, float fromX, float fromZ, float toX, float toZ)
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        play.Travel(place);
-        var friend = CharacterUtilities.ActiveNavigator!;
-        var road = Objects.FindActive<StageHotspot>().Single();
-        foreach (bool stops in (bool[])[false, true])
+        play.Travel(stageName);
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        var exit = Objects.FindActive<StageHotspot>().Single();
+        foreach (bool stopsInExit in (bool[])[false, true])
         {
-            friend.SetPosition(new(fromX, 0, fromZ));
+            navigator.SetPosition(new(fromX, 0, fromZ));
             play.StepFor(1);
-            friend.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
-            play.StepUntil(() => Game.IsCovered || !friend.Agent!.HasPath || stops && Vector3.Distance(friend.Agent.Transform.Position, road.Transform.Position) < road.StartVolume.Range - 0.2f, seconds: 15);
-            Assert.False(Game.IsCovered, "she leaves");
-            if (stops)
+            navigator.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
+            play.StepUntil(() => Game.IsCovered || !navigator.Agent!.HasPath || stopsInExit && Vector3.Distance(navigator.Agent.Transform.Position, exit.Transform.Position) < exit.StartVolume.Range - 0.2f, seconds: 15);
+            Assert.False(Game.IsCovered, "the character left the stage");
+            if (stopsInExit)
             {
-                play.OpenMap();                              // which halts her, too
+                play.OpenMap();                             // also stops the character
                 play.StepFor(3);
                 play.TapOnMap("Back");
-                play.AwaitScreen(place + "_Stage");
+                play.AwaitScreen(stageName + "_Stage");
                 play.StepFor(1);
-                Assert.False(Game.IsCovered, "the map has her leave");
-                friend.SetDestination(road.Transform.Position, overrideControlLock: false);
+                Assert.False(Game.IsCovered, "the character left the stage when the map was closed");
+                navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
             }
-            else Assert.InRange(Vector3.Distance(friend.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
+            else Assert.InRange(Vector3.Distance(navigator.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
         }
         play.Arrive("SaltmereBay");
     }
 
     [Fact]
-    public void Whose_last_step_ends_in_a_road_while_the_map_opens_leaves_only_when_she_is_sent_there()
+    public void Exit_ignores_a_character_that_enters_it_while_the_map_opens()
     {
-        const float TwoSteps = 0.1f;                         // metres: the finger comes down and is lifted
+        const float TapDistance = 0.1f;                     // metres that the character walks during a tap
         using var play = new Play();
         play.StartIn("Garden");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        var friend = CharacterUtilities.ActiveNavigator!;
-        var road = Objects.FindActive<StageHotspot>().Single();
-        friend.SetPosition(road.Transform.Position + new Vector3(0, 0, 4));
+        var navigator = CharacterUtilities.ActiveNavigator!;
+        var exit = Objects.FindActive<StageHotspot>().Single();
+        navigator.SetPosition(exit.Transform.Position + new Vector3(0, 0, 4));
         play.StepFor(1);
-        friend.SetDestination(road.Transform.Position, overrideControlLock: false);
-        play.StepUntil(() => FromRoad() < TwoSteps, seconds: 5);
+        navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
+        play.StepUntil(() => GetDistanceFromExit() < TapDistance, seconds: 5);
         play.OpenMap();
-        Assert.True(FromRoad() < 0);
+        Assert.True(GetDistanceFromExit() < 0);
         play.StepFor(2);
         play.TapOnMap("Back");
         play.AwaitScreen("Garden_Stage");
-        friend.SetDestination(road.Transform.Position + new Vector3(0, 0, 2), overrideControlLock: false);
+        navigator.SetDestination(exit.Transform.Position + new Vector3(0, 0, 2), overrideControlLock: false);
         play.StepFor(1);
-        Assert.False(Game.IsCovered, "she leaves");
-        friend.SetDestination(road.Transform.Position, overrideControlLock: false);
+        Assert.False(Game.IsCovered, "the character left the stage");
+        navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
         play.Arrive("SaltmereBay");
 
-        float FromRoad() => Vector3.Distance(friend.Agent!.Transform.Position, road.Transform.Position) - road.StartVolume.Range;
+        float GetDistanceFromExit() => Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
     }
 
-    /// <summary>A tap on its gate would lead her out of it.</summary>
+    /// <summary>Inside an exit, a tap on its gate would make the character walk out of the exit instead of leaving the stage.</summary>
     [Fact]
-    public void Who_appears_close_to_a_road_does_not_stand_in_it()
+    public void New_characters_do_not_appear_inside_an_exit()
     {
         using var play = new Play();
         play.StartIn("Garden");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
-        var road = Objects.FindActive<StageHotspot>().Single();
+        var exit = Objects.FindActive<StageHotspot>().Single();
         foreach (var chosen in (string[])["Garrow", "Wrenna", "Coralie", "Brisa"])
         {
-            CharacterUtilities.ActiveNavigator!.SetPosition(road.Transform.Position + new Vector3(0, 0, road.StartVolume.Range + 0.3f));
+            CharacterUtilities.ActiveNavigator!.SetPosition(exit.Transform.Position + new Vector3(0, 0, exit.StartVolume.Range + 0.3f));
             play.Step();
             new Characters.CharacterActivator().ActivateCharacter(chosen);
             play.StepUntil(() => CharacterUtilities.ActiveCharacter?.ID == chosen);
-            Assert.InRange(Vector3.Distance(CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position, road.Transform.Position), road.StartVolume.Range, 4);
+            Assert.InRange(Vector3.Distance(CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position, exit.Transform.Position), exit.StartVolume.Range, 4);
         }
     }
 
     [Fact]
-    public void Who_is_chosen_in_a_road_leaves_only_when_she_is_sent_there()
+    public void Exit_ignores_a_character_that_becomes_active_inside_it()
     {
         using var play = new Play();
         play.StartIn("Garden");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
-        var friends = CoreServices.Get<ICharactersService>()!;
-        var (tansy, road) = (friends.ActiveCharacter!, Objects.FindActive<StageHotspot>().Single().Transform.Position);
-        Stages.Stage.SetCharacterPosition(tansy, road + new Vector3(0, 0, 3));
+        var characters = CoreServices.Get<ICharactersService>()!;
+        var (tansy, exit) = (characters.ActiveCharacter!, Objects.FindActive<StageHotspot>().Single().Transform.Position);
+        Stages.Stage.SetCharacterPosition(tansy, exit + new Vector3(0, 0, 3));
         play.Step(3);
         new Characters.CharacterActivator().ActivateCharacter("Brisa");
-        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
-        Stages.Stage.SetCharacterPosition(tansy, road);
+        play.StepUntil(() => characters.ActiveCharacter?.ID == "Brisa");
+        Stages.Stage.SetCharacterPosition(tansy, exit);
         play.StepFor(1);
-        friends.ActiveCharacter = tansy;
+        characters.ActiveCharacter = tansy;
         play.StepFor(1);
-        Assert.False(Game.IsCovered, "she leaves");
-        CharacterUtilities.ActiveNavigator!.SetDestination(road + new Vector3(0, 0, 0.5f), overrideControlLock: false);
+        Assert.False(Game.IsCovered, "the character left the stage");
+        CharacterUtilities.ActiveNavigator!.SetDestination(exit + new Vector3(0, 0, 0.5f), overrideControlLock: false);
         play.Arrive("SaltmereBay");
     }
 
     [Fact]
-    public void Who_stands_in_a_road_that_is_closed_leaves_once_it_opens()
+    public void Character_in_a_hidden_exit_leaves_the_stage_when_it_is_shown()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        var road = Objects.FindActive<StageHotspot>().First(static road => road.DestinationLocationID == ELocationID.CrystalLumenhall);
-        Assert.NotNull(road.Object.InChildren<MarkerTarget>());
-        road.ToggleHotspotVisibility(false);
-        Assert.Null(road.Object.InChildren<MarkerTarget>()); // nobody is sent there meanwhile
-        Player().Transform.Position = road.Transform.Position;
+        var exit = Objects.FindActive<StageHotspot>().First(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);
+        Assert.NotNull(exit.Object.InChildren<MarkerTarget>());
+        exit.ToggleHotspotVisibility(false);
+        Assert.Null(exit.Object.InChildren<MarkerTarget>()); // no marker leads to a hidden exit
+        CreatePlayer().Transform.Position = exit.Transform.Position;
         play.StepFor(2);
         Assert.Equal("SaltmereBay", Game.Place!.Name);
-        road.ToggleHotspotVisibility(true);
+        exit.ToggleHotspotVisibility(true);
         play.Arrive("CrystalLumenhall");
     }
 
     [Fact]
-    public void Who_walks_into_a_road_while_the_map_leads_elsewhere_ends_up_at_one_place()
+    public void Journey_does_not_start_while_another_one_is_in_progress()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -290,7 +290,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Somebody_who_fails_to_say_goodbye_holds_nobody_up()
+    public void Exception_in_an_Exited_handler_does_not_stop_the_journey()
     {
         using var play = new Play().ExpectErrors();
         play.StartIn("SaltmereBay");
@@ -300,7 +300,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void A_place_that_cannot_be_read_leaves_nobody_on_the_loading_sea()
+    public void Loading_screen_is_hidden_when_the_stage_cannot_be_loaded()
     {
         using var play = new Play().ExpectErrors();
         play.StartIn("SaltmereBay");
@@ -317,23 +317,23 @@ public sealed class TravelTests
     // ---- The map ----
 
     [Fact]
-    public void Who_chooses_the_place_where_they_are_stays_there_and_the_map_closes()
+    public void Choosing_the_current_stage_closes_the_map()
     {
         using var play = new Play();
         play.StartIn("Beach");
-        var here = Game.Place;
+        var stage = Game.Place;
         play.OpenMap();
         play.TapOnMap("Beach");
         play.AwaitScreen("Beach_Stage");
         play.StepUntil(() => !Game.IsCovered);
-        Assert.Same(here, Game.Place);
-        play.Travel("SaltmereBay");                         // nothing of the move is left that could close the next place
+        Assert.Same(stage, Game.Place);
+        play.Travel("SaltmereBay");                         // no handler is left that would close the next stage
         play.StepFor(3);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
     }
 
     [Fact]
-    public void Nobody_is_caught_on_the_map_when_the_entry_of_the_place_is_missing()
+    public void Choosing_the_current_stage_closes_the_map_even_without_a_spawn_point()
     {
         using var play = new Play();
         play.StartIn("Beach");
@@ -345,12 +345,12 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void A_place_that_is_not_built_yet_sleeps_on_the_map_and_the_log_tells_what_it_lacks()
+    public void Map_disables_unfinished_locations_and_the_log_names_what_is_missing()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        var way = LocationFlowActions.GetFlowAction(ELocationID.Garden);
-        FlowManager.Instance.FlowActions.Remove(way);
+        var flowAction = LocationFlowActions.GetFlowAction(ELocationID.Garden);
+        FlowManager.Instance.FlowActions.Remove(flowAction);
         play.OpenMap();
         play.TapOnMap("Garden");
         play.StepFor(1);
@@ -359,34 +359,34 @@ public sealed class TravelTests
         Assert.False(Game.OnMap("Beach").Transform.Find("Closed")!.Object.ActiveInHierarchy);
         Assert.True(Game.OnMap("Beach").Transform.Find("News")!.Object.ActiveInHierarchy);
         Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
-        Assert.Contains(play.LogLines, line => line.StartsWith("Garden is closed") && line.Contains(way));
+        Assert.Contains(play.LogLines, line => line.StartsWith("Garden is closed") && line.Contains(flowAction));
         Assert.False(LocationFlowActions.IsOpen(ELocationID.LandingPage));
         Assert.Contains(play.LogLines, static line => line.StartsWith("LandingPage is closed") && line.Contains("LandingPage_Stage"));
     }
 
     [Fact]
-    public void Two_ways_are_marked_from_afar_and_first_the_one_to_something_new()
+    public void Only_two_distant_exits_are_marked_and_new_items_have_priority()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
         var tansy = CharacterUtilities.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
-        tansy.SetPosition(new(9, 0, -13));                   // far away from the palace
+        tansy.SetPosition(new(9, 0, -13));                  // far away from the palace
         play.StepFor(3);
-        Assert.Equal(2, Marked().Length);
-        Assert.DoesNotContain("CrystalLumenhall", Marked());
+        Assert.Equal(2, GetMarkedExits().Length);
+        Assert.DoesNotContain("CrystalLumenhall", GetMarkedExits());
         CoreServices.Get<IInventoryService>()!.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew = true;
         play.StepFor(1);
-        Assert.Equal(2, Marked().Length);
-        Assert.Contains("CrystalLumenhall", Marked());
+        Assert.Equal(2, GetMarkedExits().Length);
+        Assert.Contains("CrystalLumenhall", GetMarkedExits());
 
-        static string[] Marked() =>
-            [.. Objects.FindActive<StageHotspotMarker>().Where(static way => way.Object.InChildren<MarkerTarget>() is { OffMarker.MarkerActive: true } or { OnMarker.MarkerActive: true }).Select(static way => way.Name)];
+        static string[] GetMarkedExits() =>
+            [.. Objects.FindActive<StageHotspotMarker>().Where(static marker => marker.Object.InChildren<MarkerTarget>() is { OffMarker.MarkerActive: true } or { OnMarker.MarkerActive: true }).Select(static marker => marker.Name)];
     }
 
     [Fact]
-    public void Back_closes_the_map_but_not_once_a_place_was_chosen()
+    public void Back_button_closes_the_map_unless_a_destination_was_chosen()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -400,27 +400,27 @@ public sealed class TravelTests
         play.Arrive("Beach");
     }
 
-    // ---- What stays ----
+    // ---- Saved positions ----
 
     [Fact]
-    public void What_the_child_has_moved_is_found_again_after_a_journey_and_after_a_restart()
+    public void Moved_props_keep_their_position_after_a_journey_and_a_restart()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
-        var spot = new Vector3(1.5f, 0, -3);
-        Ball().Position = spot + new Vector3(0, 0.02f, 0);
+        var position = new Vector3(1.5f, 0, -3);
+        Ball().Position = position + new Vector3(0, 0.02f, 0);
         play.StepFor(1);
         play.Travel("Beach");
         play.Travel("SaltmereBay");
-        Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
+        Assert.InRange(Vector3.Distance(Ball().Position, position), 0, 0.1f);
 
-        spot = new Vector3(-1, 0, -3);
-        Ball().Position = spot + new Vector3(0, 0.02f, 0);
+        position = new Vector3(-1, 0, -3);
+        Ball().Position = position + new Vector3(0, 0.02f, 0);
         play.StepFor(1);
         play.OpenMap();
         play.Restart();
         play.StartIn("SaltmereBay");
-        Assert.InRange(Vector3.Distance(Ball().Position, spot), 0, 0.1f);
+        Assert.InRange(Vector3.Distance(Ball().Position, position), 0, 0.1f);
 
         static Transform Ball() => Objects.Find("SquareBall")!.Transform.Child(0);
     }

@@ -11,14 +11,14 @@ namespace Kestry.Vellox.Stages;
 
 public sealed class AdventureStageTags(string value) : Tag(value)
 {
-    /// <summary>All ways out of a place.</summary>
+    /// <summary>All exits of a stage.</summary>
     public static readonly AdventureStageTags StageHotspot = new("StageHotspot");
     public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
 }
 
 /// <summary>
-/// A place outdoors, where the child walks about with a character, takes part in activities and gathers shimmer. While a mission runs, nobody can
-/// leave by its roads. Once it stands, layers bring more things.
+/// An outdoor stage, where the player walks around with a character, does activities and collects shimmer. The exits are disabled during missions. When the
+/// stage has been loaded, layers add more objects to it.
 /// </summary>
 public abstract class AdventureStage : Stage
 {
@@ -31,7 +31,7 @@ public abstract class AdventureStage : Stage
     public override EStageType StageType => EStageType.Adventure;
     public override bool WelcomesCharacters => true;
 
-    // ---- It comes ----
+    // ---- Initialization ----
 
     public override void Initialize()
     {
@@ -55,25 +55,25 @@ public abstract class AdventureStage : Stage
 
     private void OnStageLoaded()
     {
-        if (Guide is not { IsRunning: true }) LoadLayers();
+        if (Tutorial is not { IsRunning: true }) LoadLayers();
     }
 
-    private static IStageTutorial? Guide => CoreServices.Get<IStageTutorial>();
+    private static IStageTutorial? Tutorial => CoreServices.Get<IStageTutorial>();
 
     protected override void OnLoaded()
     {
-        if (Guide is not { IsRunning: true } guide) base.OnLoaded();
+        if (Tutorial is not { IsRunning: true } tutorial) base.OnLoaded();
         else
         {
-            guide.Ended += LoadLayers;
-            DelayCall.BySeconds(guide.IntroDuration, () =>
+            tutorial.Ended += LoadLayers;
+            DelayCall.BySeconds(tutorial.IntroDuration, () =>
             {
                 if (!IsMissing(this) && Object.ActiveInHierarchy) base.OnLoaded();
             });
         }
     }
 
-    // ---- Ways out ----
+    // ---- Exits ----
 
     public void HideStageHotspots() => ShowStageHotspots(false);
     public void ShowStageHotspots() => ShowStageHotspots(true);
@@ -88,7 +88,7 @@ public abstract class AdventureStage : Stage
 
     protected virtual List<IStageLayer>? CreateStageLayers() => [];
 
-    /// <summary>All of them stand.</summary>
+    /// <summary>Called when all layers have been loaded.</summary>
     protected virtual void OnLayersLoaded()
     {
         Resources.UnloadUnused();
@@ -97,11 +97,11 @@ public abstract class AdventureStage : Stage
 
     protected virtual void OnLayersUnloaded() { }
 
-    /// <summary>Those that are there already load once more.</summary>
+    /// <summary>Creates more layers and loads them. Also calls <c>Load</c> again for the existing layers.</summary>
     public void LoadLayers()
     {
-        if (CreateStageLayers() is not { } made) return;
-        _layers.AddRange(made);
+        if (CreateStageLayers() is not { } newLayers) return;
+        _layers.AddRange(newLayers);
         foreach (var layer in _layers.ToArray())
         {
             layer.Loaded -= OnLayerLoaded;
@@ -149,7 +149,7 @@ public abstract class AdventureStage : Stage
         foreach (var probe in probes.OfType<ProxyCullingGroupProbe>()) Probes.Remove(probe);
     }
 
-    // ---- It goes ----
+    // ---- Leaving ----
 
     private void OnStageExited() => CoreServices.Get<IActivitiesService>()?.CancelMission();
 
@@ -166,7 +166,7 @@ public abstract class AdventureStage : Stage
         return base.Unload();
     }
 
-    // ---- From one part of the place to another ----
+    // ---- Moving within the stage ----
 
     protected override void OnTransitionLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? loadingScreen)
     {

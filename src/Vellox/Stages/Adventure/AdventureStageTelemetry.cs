@@ -4,7 +4,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Reports a visit when it ends.</summary>
+/// <summary>Reports each visit to an outdoor stage when it ends.</summary>
 public sealed class AdventureStageTelemetry
 {
     private double _enteredTime;

@@ -1,12 +1,12 @@
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Leads a new child through the first visit to the town.</summary>
+/// <summary>Guides a new player through the first visit to the town.</summary>
 public interface IFtuxService
 {
     event Action<IFtuxService>? AdventureFtuxCompleted;
     bool IsAdventureFtuxCompleted { get; }
     bool IsDollhouseFtuxCompleted { get; }
-    /// <summary>What the tutorial needs in the town has been made, or not.</summary>
+    /// <summary>Called when the objects of the tutorial have been added to the town, or could not be loaded.</summary>
     void OnContainerInstantiated(Handle<SceneObject> handle);
     void OnFtuxStageLoaded();
     void SetBackButtonExitEnabled(bool isEnabled);

@@ -1,10 +1,10 @@
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Leads a visit, as a tutorial does. Until it has ended the place brings no layers of its own.</summary>
+/// <summary>A tutorial that controls a visit to a stage. The stage does not load its layers until the tutorial has ended.</summary>
 public interface IStageTutorial
 {
     event Action? Ended;
     bool IsRunning { get; }
-    /// <summary>Seconds that the camera and whatever else waits leave to its beginning.</summary>
+    /// <summary>Seconds by which the stage delays its last loading steps, such as moving the camera, so that the tutorial can begin first.</summary>
     float IntroDuration { get; }
 }

@@ -2,12 +2,12 @@ namespace Kestry.Vellox.Cameras;
 
 public enum AspectRatio { FourThree, SixteenNine, Unknown }
 
-/// <summary>How a camera looks down on a place on a screen of that shape.</summary>
+/// <summary>Angle and field of view of a camera, for one aspect ratio of the screen.</summary>
 [Known]
 public sealed class AspectRatioSettings
 {
     [Authored] public AspectRatio Ratio { get; set; }
-    /// <summary>Degrees downwards.</summary>
+    /// <summary>Downward angle in degrees.</summary>
     [Authored] public float Angle { get; set; }
     [Authored] public float FieldOfView { get; set; }
 }
@@ -21,7 +21,7 @@ public sealed class AspectRatioSettingsData : SettingsAsset
     public AspectRatioSettings? SixteenNine => _sixteenNine;
 }
 
-/// <summary>Fits a virtual camera to the shape of the screen.</summary>
+/// <summary>Adapts a virtual camera to the aspect ratio of the screen.</summary>
 public sealed class AspectRatioSettingsHandler : Component
 {
     [Authored] private AspectRatioSettingsData? _settingsData = null;
@@ -43,15 +43,15 @@ public sealed class AspectRatioSettingsHandler : Component
 
     protected override void OnWake()
     {
-        Fit();
-        App.DisplaysChanged += Fit;
+        ApplySettings();
+        App.DisplaysChanged += ApplySettings;
     }
 
-    protected override void OnDestroyed() => App.DisplaysChanged -= Fit;
+    protected override void OnDestroyed() => App.DisplaysChanged -= ApplySettings;
 
-    private void Fit()
+    private void ApplySettings()
     {
-        var settings = Ratio(Camera.Main) switch
+        var settings = GetAspectRatio(Camera.Main) switch
         {
             AspectRatio.FourThree => _settingsData?.FourThree,
             AspectRatio.SixteenNine => _settingsData?.SixteenNine,
@@ -62,7 +62,7 @@ public sealed class AspectRatioSettingsHandler : Component
         FieldOfView = settings.FieldOfView;
     }
 
-    /// <summary>The nearer one of the two.</summary>
-    private static AspectRatio Ratio(Camera? camera) =>
+    /// <summary>Returns the supported aspect ratio that is closest to that of the camera.</summary>
+    private static AspectRatio GetAspectRatio(Camera? camera) =>
         camera is null ? AspectRatio.Unknown : Math.Abs(camera.Aspect - 4 / 3f) <= Math.Abs(camera.Aspect - 16 / 9f) ? AspectRatio.FourThree : AspectRatio.SixteenNine;
 }

@@ -4,10 +4,10 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Cameras;
 
-// The picture glides from one friend to the other when the child changes friends.
+// Moves the camera from one character to the other when the player changes the character.
 public sealed partial class CameraBrainController
 {
-    private Transform? _switchTarget;                        // while the picture is on its way there
+    private Transform? _switchTarget;                       // null unless the camera is moving to a new character
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
@@ -16,7 +16,7 @@ public sealed partial class CameraBrainController
         var previousZone = GetActiveZone();
         if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
-        DelayCall.CancelWithTag(CharacterSwitchBlendTag);    // the way to somebody before whom the child has thought again
+        DelayCall.CancelWithTag(CharacterSwitchBlendTag);   // cancel the blend of the previous character switch
         _switchTarget = target;
         if (UseRegularCharacterSwitching)
         {
@@ -24,7 +24,7 @@ public sealed partial class CameraBrainController
             _characterSwitchCamera.InvalidatePrevious();
             _characterSwitchCamera.Enabled = true;
         }
-        // The way there begins with the next picture; only then is it known how long it takes.
+        // The blend starts in the next frame. Its duration is not known before.
         DelayCall.ByOneFrame(() =>
         {
             if (IsMissing(this) || !ReferenceEquals(_switchTarget, target)) return;
@@ -46,7 +46,7 @@ public sealed partial class CameraBrainController
 
     internal void InstantSwitchCameraToCharacter(ICharacter character)
     {
-        if (character.SceneObject is { } there) FinishSwitch(there.Transform);
+        if (character.SceneObject is { } sceneObject) FinishSwitch(sceneObject.Transform);
     }
 
     private void FinishSwitch(Transform target)

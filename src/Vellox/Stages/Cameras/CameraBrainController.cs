@@ -5,8 +5,8 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>
-/// Stands on the camera of a place and leads it from zone to zone: the virtual camera with the highest priority is seen. When the child takes
-/// another character the picture glides there through a camera of its own, and then belongs to that character's zone.
+/// Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active. When the player changes the
+/// character, a separate virtual camera moves there first, and then the zone of the new character takes over.
 /// </summary>
 public sealed partial class CameraBrainController : Component
 {
@@ -15,23 +15,23 @@ public sealed partial class CameraBrainController : Component
     [Authored] private CameraTouchHandler? _cameraTouchHandler = null;
     [Authored] private VirtualCamera? _characterSwitchCamera = null;
     [Authored] private Confiner? _characterSwitchCameraConfiner = null;
-    /// <summary>Otherwise the one beside it.</summary>
+    /// <summary>If null, the brain of the same object is used.</summary>
     [Authored] private CameraBrain? _brain = null;
     [Authored] private List<VirtualCamera> _virtualCameras = [];
     [Authored] private bool _useFixedFOV = false;
-    /// <summary>Degrees, from side to side.</summary>
+    /// <summary>Horizontal field of view in degrees.</summary>
     [Authored] private float _fixedFOVValue = 60;
 
     private readonly List<CameraZone> _cameraZones = [];
     private float _lastReferencedAspect;
     private VirtualCamera? _lastReferencedVirtualCamera;
 
-    /// <summary>Off: a change of character leaves the picture where it is.</summary>
+    /// <summary>If false, the camera does not move when the player changes the character.</summary>
     public bool UseRegularCharacterSwitching { get; set; } = true;
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
-    /// <summary>On the way to another friend already the one that will show them.</summary>
+    /// <summary>The active virtual camera. While the camera is moving to a new character, returns the camera of that character's zone.</summary>
     public VirtualCamera? LiveCamera => _brain == null ? null
         : _switchTarget is { } target && !IsMissing(target) && CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera is { } next ? next : _brain.Live;
     public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;
@@ -56,12 +56,12 @@ public sealed partial class CameraBrainController : Component
 
     // ---- Zones and their cameras ----
 
-    /// <summary>What is seen stays: a new camera comes below the highest one.</summary>
+    /// <summary>Adds a zone and its camera. The priority of the new camera is below the highest one, so the active camera does not change.</summary>
     internal void Add(CameraZone zone)
     {
         if (!_cameraZones.Contains(zone)) _cameraZones.Add(zone);
         if (zone.VirtualCamera is not { } camera || _virtualCameras.Contains(camera)) return;
-        if (Highest(except: null) is { } highest) camera.Priority = highest - 1;
+        if (GetHighestPriority(except: null) is { } highest) camera.Priority = highest - 1;
         _virtualCameras.Add(camera);
     }
 
@@ -71,19 +71,19 @@ public sealed partial class CameraBrainController : Component
         if (zone.VirtualCamera is { } camera) _virtualCameras.Remove(camera);
     }
 
-    /// <summary>Gives the priority by which the camera is seen from now on.</summary>
+    /// <summary>Makes the camera the active one, and returns its new priority.</summary>
     public int SwitchToVirtualCamera(VirtualCamera virtualCamera)
     {
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
-        // A scene that begins with the change of friends has a picture of its own, which must not be lost at the end of the way to them.
+        // A cutscene that starts during a character switch has its own camera. End the switch now: later, it would activate the camera of the zone instead.
         if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);
         if (!_virtualCameras.Contains(virtualCamera)) _virtualCameras.Add(virtualCamera);
         if (_brain.IsLive(virtualCamera)) return virtualCamera.Priority;
 
         _virtualCameras.RemoveAll(static camera => camera == null);
-        if (Highest(except: virtualCamera) is { } highest && highest >= virtualCamera.Priority)
+        if (GetHighestPriority(except: virtualCamera) is { } highest && highest >= virtualCamera.Priority)
         {
             virtualCamera.Priority = highest + 1;
             ReorderVirtualCameras();
@@ -91,7 +91,7 @@ public sealed partial class CameraBrainController : Component
         return virtualCamera.Priority;
     }
 
-    private int? Highest(VirtualCamera? except)
+    private int? GetHighestPriority(VirtualCamera? except)
     {
         int? highest = null;
         foreach (var camera in _virtualCameras)
@@ -99,7 +99,7 @@ public sealed partial class CameraBrainController : Component
         return highest;
     }
 
-    /// <summary>Small numbers again, and the highest well above the others.</summary>
+    /// <summary>Renumbers the priorities from 0 without changing their order, and then adds 10 to the highest one.</summary>
     private void ReorderVirtualCameras()
     {
         var inOrder = _virtualCameras.OrderBy(static camera => camera.Priority).ToArray();
@@ -119,7 +119,7 @@ public sealed partial class CameraBrainController : Component
         });
     }
 
-    // ---- The same width on every screen ----
+    // ---- Fixed horizontal field of view ----
 
     protected override void Update()
     {

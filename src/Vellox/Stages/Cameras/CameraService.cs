@@ -2,7 +2,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Hands everything on to the controller on the camera of the place. A place without one is seen as it is.</summary>
+/// <summary>Forwards all calls to the controller on the camera of the stage. Without a controller, the calls have no effect.</summary>
 public sealed class CameraService : ICameraService, IDisposable
 {
     private CameraBrainController? _brainController;
@@ -56,7 +56,7 @@ public sealed class CameraService : ICameraService, IDisposable
         foreach (var zone in CameraZones ?? []) zone.CanGrabCamera = canGrabControl;
     }
 
-    // ---- The picture ----
+    // ---- Active camera ----
 
     public void SwitchTo(VirtualCamera camera)
     {

@@ -7,12 +7,12 @@ public sealed class CameraTags(string value) : Tag(value)
     public static readonly CameraTags CameraBounds = new("CameraBounds");
     public static readonly CameraTags CameraZone = new("CameraZone");
     public static readonly CameraTags ShimmerCamera = new("ShimmerCamera");
-    /// <summary>The one through which a place is seen.</summary>
+    /// <summary>The camera that renders the stage.</summary>
     public static readonly CameraTags StageCamera = new("StageCamera");
     public static readonly CameraTags SubjectZone = new("SubjectZone");
 }
 
-/// <summary>Lets code find a camera by a tag.</summary>
+/// <summary>Adds a tag to a camera, so that other code can find it.</summary>
 public sealed class CameraTagSubscriber : Component
 {
     [Authored] private Camera? _cameraToSubscribe = null;

@@ -5,16 +5,16 @@ using Kestry.Tagging;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>What a camera that looks at several follows, and how much each of them counts.</summary>
+/// <summary>A member of a group that a camera follows. Members with a higher weight have more influence on the position of the camera.</summary>
 public readonly record struct TargetGroupMember(Transform Target, float Weight, float Radius);
 
-/// <summary>A part of a place with a camera of its own, through which it is seen while the child's character is there.</summary>
+/// <summary>An area of a stage with its own virtual camera, which is active while the player character is inside.</summary>
 public sealed class CameraZone : Component
 {
     [Authored] private VirtualCamera? _virtualCamera = null;
-    /// <summary>Its volume is the zone's area.</summary>
+    /// <summary>The outer area of this hotspot is the area of the zone.</summary>
     [Authored] private Hotspot? _subjectZone = null;
-    /// <summary>The camera stays in there.</summary>
+    /// <summary>The camera does not leave this volume.</summary>
     [Authored] private Collider? _confiner = null;
     [Authored] private Tag? _playerTag = null;
     [Authored] private SceneObject? _targetGroupTemplate = null;
@@ -23,7 +23,7 @@ public sealed class CameraZone : Component
     private ICameraService? _cameraService;
     private bool _isRegistered;
     private SceneObject? _currentTargetGroup;
-    // Asked for before there was a camera.
+    // Targets that were set before the virtual camera existed.
     private Transform? _follow, _lookAt;
     private bool _isFollowUpdateNeeded, _isLookAtUpdateNeeded;
 
@@ -68,7 +68,7 @@ public sealed class CameraZone : Component
         }
     }
 
-    // ---- Who is seen ----
+    // ---- Targets ----
 
     public void SetFollowTarget(Transform target)
     {
@@ -84,7 +84,7 @@ public sealed class CameraZone : Component
         else (_lookAt, _isLookAtUpdateNeeded) = (target, true);
     }
 
-    /// <summary>Until the group is released.</summary>
+    /// <summary>Makes the camera follow several targets until <see cref="ReleaseGroup"/> is called.</summary>
     public void FollowGroup(TargetGroupMember[] targets)
     {
         ArgumentNullException.ThrowIfNull(targets);
@@ -101,7 +101,7 @@ public sealed class CameraZone : Component
         _currentTargetGroup = null;
     }
 
-    // ---- When it is the one ----
+    // ---- Activation ----
 
     public void GrabCameraControl()
     {

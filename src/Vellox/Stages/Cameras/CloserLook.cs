@@ -5,68 +5,68 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>
-/// Who only watches for a while sees the friend from nearer by, as long as nobody is lost from view who has something to say. With the next touch
-/// the whole view is there again.
+/// Moves the camera closer to the player character when the player only watches for a while. NPCs that want something and other targets stay on the screen.
+/// The next touch restores the normal distance.
 /// </summary>
 public sealed class CloserLook : Component
 {
-    /// <summary>Parts of the picture that are kept free around somebody, and metres up to the sign over the head.</summary>
-    private const float Margin = 0.06f, SignHeight = 2.2f;
-    private const float SecondsBetweenLooks = 1;            // while somebody at the edge keeps the view where it is
+    /// <summary>Minimum distance of a target from the screen edges, as a fraction of the screen, and height of the marker above its head in metres.</summary>
+    private const float Margin = 0.06f, MarkerHeight = 2.2f;
+    private const float SecondsBetweenChecks = 1;           // while a target at the edge of the screen keeps the camera where it is
 
     [Authored] private float _idleDelay = 12;
-    /// <summary>How much of the distance is left.</summary>
+    /// <summary>The camera distance at its closest, as a fraction of the normal distance.</summary>
     [Authored] private float _nearest = 0.72f;
-    /// <summary>Seconds on the way there, and back.</summary>
+    /// <summary>Seconds to move closer, and to move back.</summary>
     [Authored] private float _thereDuration = 6, _backDuration = 0.9f;
 
-    private readonly List<Transform> _askers = [];
+    private readonly List<Transform> _targets = [];
     private CameraBrain? _brain;
     private Camera? _camera;
     private Framing? _framing;
-    private float _idle, _nearness;
-    private double _nextLook;
+    private float _idleSeconds, _nearness;
+    private double _nextCheckTime;
 
     protected override void OnWake() => (_brain, _camera) = (Get<CameraBrain>(), Get<Camera>());
-    protected override void OnDisabled() => LetGo();
+    protected override void OnDisabled() => ResetDistance();
 
     protected override void Update()
     {
-        _idle = Input.IsTouched ? 0 : _idle + Clock.Delta;
-        // Who is being shown around needs the whole view: what to tap may lie at its edge.
-        bool isWatching = _idle >= _idleDelay && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
+        _idleSeconds = Input.IsTouched ? 0 : _idleSeconds + Clock.Delta;
+        // During a tutorial, the player needs the normal view: the object to tap may be at its edge.
+        bool isWatching = _idleSeconds >= _idleDelay && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))
         {
-            LetGo();
+            ResetDistance();
             _framing = _brain?.Live?.Framing;
         }
-        if (_nearness == 0 && Clock.Time >= _nextLook) FindAskers();
+        if (_nearness == 0 && Clock.Time >= _nextCheckTime) FindTargets();
         if (!isWatching) _nearness = Math.Max(0, _nearness - Clock.Delta / _backDuration);
-        else if (AreAskersWellInView()) _nearness = Math.Min(1, _nearness + Clock.Delta / _thereDuration);
+        else if (AreTargetsInView()) _nearness = Math.Min(1, _nearness + Clock.Delta / _thereDuration);
         _framing?.Part = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
 
-    /// <summary>Also who is seen only in part: from nearer by there would be less.</summary>
-    private void FindAskers()
+    /// <summary>Includes targets at the edge that are only partly visible, because even less of them would be visible from a shorter distance.</summary>
+    private void FindTargets()
     {
-        _nextLook = Clock.Time + SecondsBetweenLooks;
-        _askers.Clear();
-        foreach (var asker in Objects.FindActive<IApproachTarget>())
-            if (asker is not Marker && asker.Goal is { } goal && IsInView(goal.Position, margin: 0)) _askers.Add(goal);
+        _nextCheckTime = Clock.Time + SecondsBetweenChecks;
+        _targets.Clear();
+        foreach (var target in Objects.FindActive<IApproachTarget>())
+            if (target is not Marker && target.Goal is { } goal && IsInView(goal.Position, margin: 0)) _targets.Add(goal);
     }
 
-    private bool AreAskersWellInView()
+    private bool AreTargetsInView()
     {
-        foreach (var asker in _askers)
-            if (asker != null && IsAtEdge(asker.Position)) return false;
+        foreach (var target in _targets)
+            if (target != null && IsAtEdge(target.Position)) return false;
         return true;
     }
 
-    /// <summary>Whom the friend has left behind does not count.</summary>
-    private bool IsAtEdge(Vector3 place) => IsInView(place, margin: 0) && !(IsInView(place, Margin) && IsInView(place + new Vector3(0, SignHeight, 0), Margin));
+    /// <summary>Returns false for targets outside the screen: the character has left them behind, so they no longer keep the camera back.</summary>
+    private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
 
-    private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } seen && Math.Min(seen.X, seen.Y) > margin && Math.Max(seen.X, seen.Y) < 1 - margin;
+    private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;
 
-    private void LetGo() => _framing?.Part = 1;
+    private void ResetDistance() => _framing?.Part = 1;
 }

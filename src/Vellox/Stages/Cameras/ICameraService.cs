@@ -2,28 +2,28 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Decides through which of its cameras a place is seen. It lives as long as the place.</summary>
+/// <summary>Selects the virtual camera through which the player sees the stage. Exists as long as the stage is loaded.</summary>
 public interface ICameraService
 {
-    /// <summary>Nothing can be decided yet.</summary>
+    /// <summary>True if the stage has no camera controller, or if it has not been set yet. No camera can be selected then.</summary>
     bool IsBrainNull { get; }
     void Add(CameraZone zone);
-    /// <summary>The picture is where it was going to, at once.</summary>
+    /// <summary>Ends the current blend immediately, so that the active camera is already in its final position.</summary>
     void CancelCameraBlends();
-    /// <param name="snap">Without a way there.</param>
+    /// <param name="snap">True to place the camera at its final position immediately, without damping.</param>
     void EnableZoneContainingTarget(Transform target, bool snap);
-    /// <summary>Seconds that the way to the present picture takes; 0 when it stands.</summary>
+    /// <summary>Returns the duration of the current blend in seconds, or 0 if there is none.</summary>
     float GetActiveBlendDuration();
     VirtualCamera? GetActiveVirtualCamera();
     CameraZone? GetZoneContaining(Transform target);
     void InstantJumpCameraForCharacter(ICharacter character);
-    /// <summary>The picture has another size or stands elsewhere: fingers find the ground in it anew.</summary>
+    /// <summary>Adapts the collider that receives touches to the current field of view and aspect ratio of the camera.</summary>
     void RefreshCameraTouchHandler();
     void Remove(CameraZone zone);
     void SetBrain(CameraBrainController controller);
-    /// <summary>Off: a change of character leaves the picture where it is.</summary>
+    /// <summary>If false, the camera does not move when the player changes the character.</summary>
     void SetBrainUsesRegularCharacterSwitching(bool isRegular);
-    /// <summary>Off: the picture stays with its camera, wherever the child walks.</summary>
+    /// <summary>If false, the active camera does not change when the character walks into another zone.</summary>
     void SetZonesCanGrabControl(bool canGrabControl);
     void StopCameraFollow();
     void SwitchTo(VirtualCamera camera);

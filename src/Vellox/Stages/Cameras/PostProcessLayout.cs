@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>Finishes a camera's picture by a profile of its own, on machines that can afford it.</summary>
+/// <summary>Adds post-processing to a camera, on devices that are fast enough.</summary>
 public sealed class PostProcessLayout : Component
 {
     private const string BenchmarkID = "VertexCount.300VertexMesh";
@@ -16,7 +16,7 @@ public sealed class PostProcessLayout : Component
     protected override void OnWake()
     {
         if (_postProcessProfileReference is null || !IsFastEnough) return;
-        _profileHandle = _postProcessProfileReference.Load<PostProfile>().WhenLoaded(Finish);
+        _profileHandle = _postProcessProfileReference.Load<PostProfile>().WhenLoaded(ApplyProfile);
     }
 
     protected override void OnDestroyed()
@@ -26,7 +26,7 @@ public sealed class PostProcessLayout : Component
 
     private static bool IsFastEnough => CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID)?.PerformanceLevel >= PerformanceLevel.Medium;
 
-    private void Finish(PostProfile profile)
+    private void ApplyProfile(PostProfile profile)
     {
         if (IsMissing(this) || Get<PostVolume>() is not null) return;
         Object.Add<PostVolume>().Profile = profile;

@@ -2,7 +2,7 @@ using Kestry.Extensions;
 
 namespace Kestry.Vellox.Rendering;
 
-/// <summary>A part of a thing with an outline.</summary>
+/// <summary>A mesh of an object that has an outline.</summary>
 [Known]
 public sealed class OutlineRenderer
 {
@@ -15,7 +15,7 @@ public sealed class OutlineRenderer
     internal Mesh? Mesh => _meshFilter != null && _meshFilter.SharedMesh is { } mesh && mesh != null ? mesh : null;
 }
 
-/// <summary>Draws a line around a thing. Of several colours one turns into the next, without end.</summary>
+/// <summary>Draws an outline around an object. If there are several colours, the outline fades from one to the next in an endless loop.</summary>
 public sealed class OutlineEffect : Component
 {
     [Authored] private List<OutlineRenderer> _renderers = [];
@@ -84,7 +84,10 @@ public sealed class OutlineEffect : Component
         if (_outlineFillMaterial != null) _outlineFillMaterial.Color = color;
     }
 
-    /// <summary>Along which the outline grows. Where faces meet at an edge they share one, or the line would tear there.</summary>
+    /// <summary>
+    /// Returns the directions in which the outline expands. All vertices at the same position share one direction, because the outline would have gaps at sharp
+    /// edges otherwise.
+    /// </summary>
     private static Vector3[] CreateSmoothedNormals(Mesh mesh)
     {
         var sums = new Dictionary<Vector3, (Vector3 Sum, int Count)>();

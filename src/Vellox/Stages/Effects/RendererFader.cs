@@ -3,7 +3,7 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Rendering;
 
 /// <summary>
-/// Lets a thing fade until one can see through it, and back. Only copies of its materials fade, since others may wear the same ones.
+/// Makes an object partly transparent, and opaque again. Only copies of its materials change, because other objects may use the same materials.
 /// </summary>
 public sealed class RendererFader : Component, IDisposable
 {
@@ -12,7 +12,7 @@ public sealed class RendererFader : Component, IDisposable
     [Authored] private float _duration = 0.5f;
     [Authored] private float _minAlpha = 0.2f;
     [Authored] private SceneObject?[]? _deactivatedOnFade = null;
-    /// <summary>Otherwise all below it.</summary>
+    /// <summary>If null, all renderers below this object are used.</summary>
     [Authored] private Renderer?[]? _renderers = null;
 
     private readonly InstanceCache<Material> _cache = new();
@@ -59,7 +59,7 @@ public sealed class RendererFader : Component, IDisposable
         foreach (var material in _cache.Instances) material.Color = material.Color.WithAlpha(alpha);
     }
 
-    /// <summary>At once, also in the middle of a fade.</summary>
+    /// <summary>Makes the object opaque immediately, even during a fade.</summary>
     public void RestoreMaterials()
     {
         _fade?.Kill();
@@ -80,9 +80,9 @@ public sealed class RendererFader : Component, IDisposable
     {
         ArgumentNullException.ThrowIfNull(cache);
         ArgumentNullException.ThrowIfNull(renderers);
-        Exchange(renderers, material =>
+        ReplaceMaterials(renderers, material =>
         {
-            if (cache.GetAsset(material) is not null) return material;           // faded already
+            if (cache.GetAsset(material) is not null) return material;         // already a copy
             var copy = cache.GetInstance(material);
             SetTransparent(copy, true);
             return copy;
@@ -93,20 +93,20 @@ public sealed class RendererFader : Component, IDisposable
     {
         ArgumentNullException.ThrowIfNull(cache);
         ArgumentNullException.ThrowIfNull(renderers);
-        Exchange(renderers, material => cache.GetAsset(material) ?? material);
+        ReplaceMaterials(renderers, material => cache.GetAsset(material) ?? material);
     }
 
-    private static void Exchange(IEnumerable<Renderer?> renderers, Func<Material, Material> other)
+    private static void ReplaceMaterials(IEnumerable<Renderer?> renderers, Func<Material, Material> getReplacement)
     {
         foreach (var renderer in renderers)
-            if (renderer != null) renderer.SharedMaterials = [.. renderer.SharedMaterials.Select(other)];
+            if (renderer != null) renderer.SharedMaterials = [.. renderer.SharedMaterials.Select(getReplacement)];
     }
 
     public static void SetTransparent(Material material, bool isTransparent)
     {
         ArgumentNullException.ThrowIfNull(material);
         material.RenderTypeTag = isTransparent ? "Transparent" : "Opaque";
-        // One takes its own part, what lies behind the rest; or it covers all.
+        // Blend factors: SrcAlpha (5) and OneMinusSrcAlpha (10), or One (1) and Zero (0).
         material.Set("_SourceBlend", isTransparent ? 5 : 1);
         material.Set("_DestinationBlend", isTransparent ? 10 : 0);
         if (isTransparent && material.Queue < LastOpaque) material.Queue = TransparentQueue;

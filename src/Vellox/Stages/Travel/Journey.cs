@@ -9,54 +9,59 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// The way to another place: its loading screen comes up, the old place hears that it is left, and the flow leads on. There is one journey at a
-/// time: whoever walks into a road while the map already leads elsewhere does not end up at both.
+/// The change to another stage: shows its loading screen, notifies the old stage, and triggers the flow action. Only one journey can be in progress. If the
+/// player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.
 /// </summary>
 public static class Journey
 {
-    private static (string FlowAction, Action Lead, bool IsByExit)? pending;
+    private static (string FlowAction, Action Trigger, bool IsByExit)? s_pending;
 
-    static Journey() => Statics.Resetting += static () => pending = null;
+    static Journey() => Statics.Resetting += static () => s_pending = null;
 
-    /// <summary>False when nobody travels: another journey is under way, or something else covers the screen.</summary>
-    /// <param name="startPosition">What the child arrives at.</param>
-    /// <param name="isByExit">The child has gone there; reports say so.</param>
+    /// <summary>Returns false if the journey does not start, because another one is in progress or a loading screen is already visible.</summary>
+    /// <param name="startPosition">Tag of the spawn point where the character arrives.</param>
+    /// <param name="isByExit">True if the character has walked into an exit. Only affects telemetry.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
-        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(flowAction) ? Teleport(here, startPosition)
+        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage stage && IsCurrentStage(flowAction) ? MoveWithinStage(stage, startPosition)
         : Begin(flowAction, () => LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
 
-    /// <summary>Several actions may lead to one place. The one where the child is may lie under the map.</summary>
-    private static bool LeadsHere(string flowAction) =>
+    /// <summary>
+    /// Returns true if the action opens the current stage, which may be covered by the map. Compares views, because several actions can open the same stage.
+    /// </summary>
+    private static bool IsCurrentStage(string flowAction) =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
 
-    /// <summary>Nobody leaves the place. What lies over it goes as soon as that is covered, or at once when nothing has to load at the other spot.</summary>
-    private static bool Teleport(Theatre.Stage here, Tag? spot)
+    /// <summary>
+    /// Moves the character to another position in the current stage. A view that covers the stage is closed when the loading screen is visible, or immediately
+    /// if nothing has to be loaded at the new position.
+    /// </summary>
+    private static bool MoveWithinStage(Theatre.Stage stage, Tag? spawnPoint)
     {
         var screens = CoreServices.Get<ILoadingScreensService>();
-        if (pending is not null || screens is { IsScreenUp: true }) return false;
-        if (spot is not null) here.Transition(spot, StageCharacterManager.DeanchorLastActiveCharacter, false);
+        if (s_pending is not null || screens is { IsScreenUp: true }) return false;
+        if (spawnPoint is not null) stage.Transition(spawnPoint, StageCharacterManager.DeanchorLastActiveCharacter, false);
         if (screens is { IsScreenUp: true }) screens.LoadingScreenShown += OnCovered;
-        else UncoverPlace();
+        else CloseCoveringView();
         return true;
     }
 
     private static void OnCovered(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnCovered;
-        UncoverPlace();
+        CloseCoveringView();
     }
 
-    private static void UncoverPlace()
+    private static void CloseCoveringView()
     {
         if (FlowManager.Instance.CurrentView is not Theatre.StageView) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
-    /// <summary>Leads to something that is no place, such as a show.</summary>
-    /// <param name="lead">Carries the action out, once nobody sees the old place any more.</param>
-    public static bool Begin(string flowAction, Action lead, bool isByExit)
+    /// <summary>Starts a journey to a view that is not a stage, such as a flight show.</summary>
+    /// <param name="trigger">Opens the view. Called when the loading screen covers the old stage.</param>
+    public static bool Begin(string flowAction, Action trigger, bool isByExit)
     {
-        if (pending is not null || CoreServices.Get<ILoadingScreensService>() is not { } screens) return false;
-        pending = (flowAction, lead, isByExit);
+        if (s_pending is not null || CoreServices.Get<ILoadingScreensService>() is not { } screens) return false;
+        s_pending = (flowAction, trigger, isByExit);
         screens.LoadingScreenShown += OnLoadingScreenShown;
         try
         {
@@ -66,24 +71,24 @@ public static class Journey
         }
         catch (InvalidOperationException e)
         {
-            Log.Info($"Nobody travels by {flowAction}: {e.Message}");
+            Log.Info($"Stage transition \"{flowAction}\" was not started: {e.Message}");
             screens.LoadingScreenShown -= OnLoadingScreenShown;
-            pending = null;
+            s_pending = null;
             return false;
         }
     }
 
-    /// <summary>The screen is missing when there is none to show; the journey goes on without.</summary>
+    /// <summary>The screen is null if there is no loading screen for this journey, which then continues without one.</summary>
     private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
-        if (pending is not var (flowAction, lead, isByExit)) return;
-        pending = null;
+        if (s_pending is not var (flowAction, trigger, isByExit)) return;
+        s_pending = null;
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // whatever somebody there could not finish, the child must not stay behind the screen
+            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // an exception there must not leave the player behind the loading screen
         }
-        lead();
+        trigger();
     }
 }

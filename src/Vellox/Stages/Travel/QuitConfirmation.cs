@@ -4,7 +4,7 @@ using Kestry.Vellox.LoadingScreens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>By voice and pictures.</summary>
+/// <summary>Opens the quit dialog of the game, which asks with a voiceover and images.</summary>
 public sealed class QuitConfirmation : IConfirmationDialog
 {
     private const string Action = "GO_TO_QUIT_PROMPT";
@@ -12,26 +12,28 @@ public sealed class QuitConfirmation : IConfirmationDialog
     public void Show() => FlowManager.Instance.TriggerAction(Action);
 }
 
-/// <summary>The button that leads out: from a place to the first picture, as its little house says, and from there through a door out of the game.</summary>
+/// <summary>
+/// Leaves a stage for the landing page, or quits the game if the landing page is already open. The icon of the button shows a house or a door, respectively.
+/// </summary>
 public sealed class LeaveButtonEffect : KUIButtonEffect
 {
-    private const string FirstPicture = "LANDING_PAGE", WayThere = "GO_TO_LANDING_PAGE";
+    private const string LandingPage = "LANDING_PAGE", LandingPageAction = "GO_TO_LANDING_PAGE";
 
     [Authored] private Image? _icon = null;
     [Authored] private Sprite? _door = null;
 
-    private static bool IsAtFirstPicture => FlowManager.Instance.IsViewOnTheStack(FirstPicture);
+    private static bool IsOnLandingPage => FlowManager.Instance.IsViewOnTheStack(LandingPage);
 
     protected override void OnStart()
     {
         base.OnStart();
-        if (IsAtFirstPicture && _icon != null) _icon.Sprite = _door;
+        if (IsOnLandingPage && _icon != null) _icon.Sprite = _door;
     }
 
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        if (IsAtFirstPicture) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
-        else Journey.Begin(WayThere, static () => LoadingScreenAction.Trigger(WayThere), isByExit: false);
+        if (IsOnLandingPage) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
+        else Journey.Begin(LandingPageAction, static () => LoadingScreenAction.Trigger(LandingPageAction), isByExit: false);
     }
 }

@@ -4,8 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>A button that leads out of a place tells it so.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Notifies the stage when the player leaves it with this button.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class StageExitButtonEffect : KUIButtonEffect
 {
     [Authored] private string _destinationFlowKey = "";

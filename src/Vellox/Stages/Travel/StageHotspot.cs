@@ -9,29 +9,29 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>A spot that leads away from a place.</summary>
+/// <summary>An exit of a stage.</summary>
 public interface IStageExit
 {
-    /// <summary>While it is hidden, nobody can leave here: <see cref="AdventureStage"/> hides all of them as long as a quest runs.</summary>
+    /// <summary>Shows or hides the exit. A hidden exit cannot be used: <see cref="AdventureStage"/> hides all of them during a mission.</summary>
     void ToggleHotspotVisibility(bool visible);
 }
 
-/// <summary>A way out of a place: who walks into it is taken to another one.</summary>
+/// <summary>An exit of a stage. When the player character walks into it, the player travels to another stage.</summary>
 public sealed class StageHotspot : Hotspot, IStageExit
 {
     [Authored] private string _destinationLocationID = "";
-    /// <summary>What the child arrives at.</summary>
+    /// <summary>Tag of the spawn point in the other stage.</summary>
     [Authored] private Tag? _spawnPointTag = null;
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
-    /// <summary>Stands there while nothing lies behind.</summary>
+    /// <summary>A template that replaces the exit if its destination is not available.</summary>
     [Authored] private SceneObject? _asleep = null;
 
-    private const float Back = 1.5f;                        // metres
+    private const float StepBackDistance = 1.5f;            // metres
 
     private string _destinationFlowKey = "";
-    private bool _isHidden, _isWaitedFor;
-    private bool _isPassed;                                 // by somebody who is there without having asked to leave
+    private bool _isHidden, _isCharacterWaiting;
+    private bool _isCharacterIgnored;                       // the character is inside, but the player has not sent it here
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -47,18 +47,18 @@ public sealed class StageHotspot : Hotspot, IStageExit
         _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
     }
 
-    /// <summary>Who stands there already leaves once it is back.</summary>
+    /// <remarks>If a character is already waiting inside when the exit is shown again, the journey starts.</remarks>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
         foreach (var graphic in _hotspotGraphics)
             if (graphic != null) graphic.SetActive(visible);
-        if (visible && _isWaitedFor) OnStarted();
+        if (visible && _isCharacterWaiting) OnStarted();
     }
 
     protected override void OnEnded()
     {
-        _isWaitedFor = _isPassed = false;
+        _isCharacterWaiting = _isCharacterIgnored = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -73,40 +73,44 @@ public sealed class StageHotspot : Hotspot, IStageExit
     }
 
     /// <summary>
-    /// A tap has sent her to where the road is no longer near: one on its gate may meet the ground behind. A finger that leads means the way that it
-    /// shows.
+    /// True if the character only passes through on its way to a destination that the player has tapped. Destinations near the exit do not count, because a
+    /// tap on the gate of the exit may hit the ground behind it. False while a touch is being held.
     /// </summary>
-    private bool IsOnlyOnHerWay => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } legs }
-        && legs.RemainingDistance > StartVolume.Range + EnterVolume.Range;
+    private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } agent }
+        && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
-    /// <summary>Whoever was passing by may be sent to the road itself, and so may whom the map or a scene has stopped there.</summary>
+    /// <summary>
+    /// Starts the journey if the character was ignored when it came here, and the player sends it to the exit now. For example, the map or a cutscene may have
+    /// stopped it here before.
+    /// </summary>
     protected override void Update()
     {
-        if (_isPassed && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs
-            && Vector3.Distance(legs.Destination, Transform.Position) < StartVolume.Range) OnStarted();
+        if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } agent
+            && Vector3.Distance(agent.Destination, Transform.Position) < StartVolume.Range) OnStarted();
     }
 
     protected override void OnStarted()
     {
-        _isPassed = !StageVisibility.IsStageVisible || IsOnlyOnHerWay || CharacterUtilities.HasNotMovedYet;       // her last step may end there while the map opens
-        if (_isPassed) return;
-        _isWaitedFor = _isHidden;
-        if (_isHidden || !Object.ActiveSelf) TurnBack();
+        // The stage is not visible if the character's last step ends here while the map opens.
+        _isCharacterIgnored = !StageVisibility.IsStageVisible || IsPassingThrough || CharacterUtilities.HasNotMovedYet;
+        if (_isCharacterIgnored) return;
+        _isCharacterWaiting = _isHidden;
+        if (_isHidden || !Object.ActiveSelf) SendCharacterBack();
         if (_isHidden) return;
         base.OnStarted();
-        // It goes on watching while its object is off, and even while its place is taken down.
+        // The hotspot also raises events while its object is inactive, and even while the stage is being unloaded.
         if (!Object.ActiveInHierarchy) return;
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
         Journey.Begin(_destinationFlowKey, _spawnPointTag);
     }
 
-    /// <summary>Nobody stands before a closed way without a word.</summary>
-    private static void TurnBack()
+    /// <summary>Sends the character back from a closed exit, and repeats what the player has to do in the current mission.</summary>
+    private static void SendCharacterBack()
     {
         if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission || CharacterUtilities.IsControlsLocked
-            || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } friend } character || character.GetCachedComponent<ICharacterNavigator>() is not { } feet) return;
-        feet.Stop();
-        feet.SetDestination(friend.Position - friend.Forward.WithY(0).Normalized() * Back, overrideControlLock: false);
+            || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character || character.GetCachedComponent<ICharacterNavigator>() is not { } navigator) return;
+        navigator.Stop();
+        navigator.SetDestination(transform.Position - transform.Forward.WithY(0).Normalized() * StepBackDistance, overrideControlLock: false);
         mission.SayWhatToDo();
     }
 }

@@ -5,51 +5,52 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// Marks a way out as long as there is something new where it leads. From afar only a few are pointed to, or somebody new would see nothing but
-/// arrows: first those with something to fetch, then the nearest.
+/// Marks an exit while there is something new at its destination. Only the most important exits are marked at the screen edge, because too many arrows would
+/// confuse a new player. Exits to new items are the most important ones, followed by the nearest exits.
 /// </summary>
 public sealed class StageHotspotMarker : Component
 {
-    private const float SecondsBetweenLooks = 0.5f;
-    private const int MostPointedTo = 2;
-    private const float Detour = 100, Loyalty = 2;          // metres that something to fetch is worth, and being pointed to already
+    private const float SecondsBetweenUpdates = 0.5f;
+    private const int MaxOffScreenMarkers = 2;
+    /// <summary>Metres that are subtracted from the distance if there are new items at the destination, and if the exit is already marked.</summary>
+    private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 
     private static readonly List<StageHotspotMarker> s_all = [];
 
     [Authored] private StageHotspot? _stageHotspot = null;
-    /// <summary>Where it leads, for one that is no way to another place.</summary>
+    /// <summary>ID of the destination, for exits that are not a <see cref="StageHotspot"/>.</summary>
     [Authored] private string _locationID = "";
     [Authored] private MarkerTarget? _newMarkerTarget = null;
-    private float _untilNextLook, _far;
+    private float _secondsToNextUpdate, _weightedDistance;
 
     static StageHotspotMarker() => Statics.Resetting += s_all.Clear;
 
     protected override void OnEnabled()
     {
         s_all.Add(this);
-        Look();
+        UpdateMarker();
     }
 
     protected override void OnDisabled() => s_all.Remove(this);
 
     protected override void Update()
     {
-        _untilNextLook -= Clock.Delta;
-        if (_untilNextLook <= 0) Look();
+        _secondsToNextUpdate -= Clock.Delta;
+        if (_secondsToNextUpdate <= 0) UpdateMarker();
     }
 
-    private void Look()
+    private void UpdateMarker()
     {
-        _untilNextLook = SecondsBetweenLooks;
+        _secondsToNextUpdate = SecondsBetweenUpdates;
         if (_newMarkerTarget == null || _stageHotspot == null && _locationID.Length == 0) return;
-        ELocationID place = _stageHotspot != null ? _stageHotspot.DestinationLocationID : _locationID;
-        _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(place);
-        _far = Vector3.Distance(Transform.Position, CharacterUtilities.ActiveCharacter?.SceneObject?.Transform.Position ?? default);
-        if (LocationNotifications.HasNewItems(place)) _far -= Detour;
-        if (_newMarkerTarget.IsMarkedOffScreen) _far -= Loyalty;
-        int before = 0;
+        ELocationID location = _stageHotspot != null ? _stageHotspot.DestinationLocationID : _locationID;
+        _newMarkerTarget.IsMarkersActive = LocationNotifications.HasNotifications(location);
+        _weightedDistance = Vector3.Distance(Transform.Position, CharacterUtilities.ActiveCharacter?.SceneObject?.Transform.Position ?? default);
+        if (LocationNotifications.HasNewItems(location)) _weightedDistance -= NewItemsBonus;
+        if (_newMarkerTarget.IsMarkedOffScreen) _weightedDistance -= CurrentMarkerBonus;
+        int betterExitCount = 0;
         foreach (var other in s_all)
-            if (other._far < _far && other._newMarkerTarget is { IsMarkersActive: true }) before++;
-        _newMarkerTarget.IsMarkedOffScreen = before < MostPointedTo;
+            if (other._weightedDistance < _weightedDistance && other._newMarkerTarget is { IsMarkersActive: true }) betterExitCount++;
+        _newMarkerTarget.IsMarkedOffScreen = betterExitCount < MaxOffScreenMarkers;
     }
 }

@@ -2,12 +2,12 @@ using Kestry.Proxies.Probes;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>More things for a place, in a scene of their own.</summary>
+/// <summary>Additional objects for a stage, in a scene of their own.</summary>
 public interface IStageLayer
 {
     event Action<IStageLayer>? Loaded;
     event Action<IStageLayer>? Unloaded;
-    /// <summary>What loads its things around the child.</summary>
+    /// <summary>The probes that load the objects of this layer near the player.</summary>
     IReadOnlyList<IProxyProbe> Probes { get; }
     void Load();
     void Unload();
@@ -27,7 +27,7 @@ public sealed class StageLayer : IStageLayer
 
     public IReadOnlyList<IProxyProbe> Probes => _probes;
 
-    /// <summary>An empty one: there is nothing to load.</summary>
+    /// <summary>Creates an empty layer. It never raises <see cref="Loaded"/>, because there is nothing to load.</summary>
     public StageLayer() { }
 
     public StageLayer(AssetReference assetReference)
@@ -57,7 +57,7 @@ public sealed class StageLayer : IStageLayer
         Guard.Raise(Loaded, this);
     }
 
-    /// <summary>One that is still on its way never arrives: the next place must not get it.</summary>
+    /// <summary>Also cancels a layer that is still loading. Otherwise, it would appear in the next stage.</summary>
     public void Unload()
     {
         _probes.Clear();

@@ -3,16 +3,16 @@ namespace Kestry.Vellox.Stages;
 [Known]
 public sealed class FriendPicture
 {
-    /// <summary>The friend's id.</summary>
+    /// <summary>ID of the character.</summary>
     [Authored] public string Name { get; set; } = "";
     [Authored] public AssetReference? Picture { get; set; }
 }
 
-/// <summary>On the way to the next place the child sees the friend who is played.</summary>
+/// <summary>Shows the active character on the loading screen between two stages.</summary>
 public sealed class TravellingFriend : Component
 {
     [Authored] private Image? _image = null;
-    /// <summary>Who is not among them, or nobody, leaves the image as it is.</summary>
+    /// <summary>One image for each character. If there is none for the active character, the default image stays.</summary>
     [Authored] private FriendPicture[] _friends = [];
 
     private Handle<Sprite>? _picture;
