@@ -7,13 +7,13 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>A new child is taken into the town, where the tutorial waits. All others choose their way.</summary>
+/// <summary>Takes first-time players to the tutorial in the town. For all other players, triggers <see cref="_nextAction"/>.</summary>
 public sealed class FtuxCheckView : View
 {
-    /// <summary>For who knows the town: leads to another screen, or by a journey into a place.</summary>
+    /// <summary>The flow action for players who have completed the tutorial. It can lead to a location or to any other view.</summary>
     [Authored] private string _nextAction = "NEXT_ACTION";
     [Authored] private Tag? _returnPointTag = null;
-    /// <summary>Also the name of the loading screen on the way.</summary>
+    /// <summary>The flow action that leads to the tutorial. Its loading screen has the same name.</summary>
     [Authored] private string _ftuxAction = "GO_TO_SALTMEREBAY_STAGE";
     [Authored] private Tag? _spawnPointTag = null;
 
@@ -23,7 +23,7 @@ public sealed class FtuxCheckView : View
         GoToStage();
     }
 
-    /// <summary>Nobody could leave this screen by hand, so it waits until the way is free.</summary>
+    /// <summary>Tries again in each frame until the journey can begin. This view has no buttons, so the player could not leave it otherwise.</summary>
     private static IEnumerator Travel(string action, Tag? spawnPointTag)
     {
         while (!Journey.Begin(action, spawnPointTag)) yield return null;

@@ -8,10 +8,10 @@ namespace Kestry.Vellox.Tutorials;
 
 public sealed class TutorialsFeature : Feature
 {
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (CoreServices.Get<IFtuxService>() is not { } ftux) return;
-        if (place is AdventureStage town && town.Location == ELocationID.SaltmereBay && !ftux.IsAdventureFtuxCompleted) services.Add<IStageTutorial>(new FirstVisit(town, ftux));
-        if (place is CrystalLumenhallStage && !ftux.IsDollhouseFtuxCompleted) services.Add<IFtuxDollhouseService>(new FtuxDollhouseService());
+        if (stage is AdventureStage town && town.Location == ELocationID.SaltmereBay && !ftux.IsAdventureFtuxCompleted) services.Add<IStageTutorial>(new FirstVisit(town, ftux));
+        if (stage is CrystalLumenhallStage && !ftux.IsDollhouseFtuxCompleted) services.Add<IFtuxDollhouseService>(new FtuxDollhouseService());
     }
 }

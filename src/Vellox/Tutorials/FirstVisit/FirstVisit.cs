@@ -3,7 +3,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>A new child's first visit to the town is led by the tutorial.</summary>
+/// <summary>Runs the tutorial when the player visits the town for the first time.</summary>
 public sealed class FirstVisit : IStageTutorial, IDisposable
 {
     private const string FtuxContainer = "c8da7e96305c54b4dae2a09779ec2f3e", FtuxCharacter = "Tansy";
@@ -34,12 +34,12 @@ public sealed class FirstVisit : IStageTutorial, IDisposable
         Guard.Raise(Ended);
     }
 
-    /// <summary>Whoever leaves in the middle begins anew when she comes back.</summary>
+    /// <summary>Called when the stage is unloaded. If the tutorial is not complete, the next visit starts it from the beginning.</summary>
     public void Dispose()
     {
         _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
-        if (!IsRunning || _ftux is not FtuxService brokenOff) return;
-        brokenOff.Dispose();
+        if (!IsRunning || _ftux is not FtuxService unfinished) return;
+        unfinished.Dispose();
         CoreServices.Set<IFtuxService>(new FtuxService());
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>The first thing that a new child taps: Tansy walks there, though nobody may walk about yet.</summary>
+/// <summary>The first object that a first-time player has to tap. Tansy walks to it, although the controls are still locked.</summary>
 public sealed class FtuxNavigatableProp : NavigatableHotspotProp
 {
     [Authored] private HintVisuals? _visuals = null;
@@ -36,12 +36,12 @@ public sealed class FtuxNavigatableProp : NavigatableHotspotProp
     }
 }
 
-/// <summary>Tansy sits on it when a new child first sees her.</summary>
+/// <summary>Seats the player character on a bench when the tutorial begins.</summary>
 public sealed class FtuxBench : Component
 {
     private const float InvokeRate = 0.5f;
 
-    /// <summary>The path to the seat, below what stands here.</summary>
+    /// <summary>Path of the seat, relative to the first child.</summary>
     [Authored] private string _anchorName = "";
 
     public CharacterAnchorHotspotProp? Anchor => field != null ? field : field = Transform.ChildCount == 0 ? null : Transform.Child(0).Find(_anchorName)?.Object.Get<CharacterAnchorHotspotProp>();
@@ -62,17 +62,17 @@ public sealed class FtuxBench : Component
     }
 }
 
-/// <summary>Flies over the town. As long as it does, the town is loaded around it.</summary>
+/// <summary>The camera that flies over the town. It takes the stage's streaming probes along, so that the town is loaded around it.</summary>
 public sealed class IntroCamera : Component
 {
     protected override void OnEnabled() => FtuxService.AttachProbes(Transform);
 }
 
-/// <summary>Follows the friend up the street, and never back.</summary>
+/// <summary>A camera target that follows the player character up the street (towards -X), but never back.</summary>
 public sealed class ShimmerStepCameraTarget : Component
 {
     protected override void Update()
     {
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } friend) Transform.Position = friend.Transform.Position with { X = Math.Min(friend.Transform.Position.X, Transform.Position.X) };
+        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character) Transform.Position = character.Transform.Position with { X = Math.Min(character.Transform.Position.X, Transform.Position.X) };
     }
 }

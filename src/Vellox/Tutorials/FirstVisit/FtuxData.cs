@@ -17,7 +17,7 @@ public sealed class FtuxTags(string value) : Tag(value)
     public static readonly FtuxTags FtuxNpcSpawnPoint = new("FtuxNpcSpawnPoint");
 }
 
-/// <summary>What the first visit to the town shows and says. Times are seconds.</summary>
+/// <summary>Settings of the first-visit tutorial: its objects, tags and voiceovers. Times are in seconds.</summary>
 public sealed class FtuxData : SettingsAsset
 {
     [Authored] private AssetReference? _cinematicPrefabReference = null;
@@ -57,7 +57,7 @@ public sealed class FtuxData : SettingsAsset
     public VoiceoverResource? CllrHint => _cllrHint;
 }
 
-/// <summary>Reports how far a child comes in a lesson.</summary>
+/// <summary>Reports the player's progress in a tutorial.</summary>
 public sealed class FtuxTelemetry(EventTelemetry.EventPropertyValue detail)
 {
     private readonly string _detail = detail.ToString();
@@ -73,7 +73,7 @@ public sealed class FtuxTelemetry(EventTelemetry.EventPropertyValue detail)
     public void OnFtuxEnded() => EventTelemetry.CompleteFtux(_detail, (int)(Clock.UnscaledTime - _startTime));
 }
 
-/// <summary>Says the lines of a lesson.</summary>
+/// <summary>Plays the voiceovers of a tutorial.</summary>
 public sealed class FtuxVoiceoverPlayer
 {
     private readonly VoiceoverManager _voiceoverManager;

@@ -5,7 +5,7 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Which of the two lessons a child has had.</summary>
+/// <summary>The tutorials that the player has completed.</summary>
 public sealed class FtuxSaveData
 {
     public bool IsAdventureFtuxCompleted { get; set; }
@@ -15,13 +15,13 @@ public sealed class FtuxSaveData
 public static class FtuxSaveKeys
 {
     public const string AdventureFtuxCompleted = "FtuxCompleted", DollhouseFtuxCompleted = "FtuxDollhouseCompleted";
-    /// <summary>How far the room's lesson has come while it is not over.</summary>
+    /// <summary>The step at which the room tutorial continues on the next visit. Removed when the tutorial is complete.</summary>
     public const string DollhouseFtuxReached = "FtuxDollhouseReached";
 }
 
 public sealed class FtuxSaveDataReader
 {
-    // Who played before there were lessons has no need of them.
+    // Keys that were already saved before the game had tutorials. A player who has them, but no tutorial flags, does not need the tutorials.
     private const string FirstGift = "Reward.ShimmerReward1.IsClaimed", FurnishedRoom = "DollhouseProps_CrystalLumenhall";
 
     private readonly SaveManager _saveManager;
@@ -34,15 +34,18 @@ public sealed class FtuxSaveDataReader
         _saveManager = manager;
     }
 
-    public FtuxSaveData Read() => IsAllLostButHerThings ? new() { IsAdventureFtuxCompleted = true, IsDollhouseFtuxCompleted = true } : new()
+    public FtuxSaveData Read() => AreFlagsLost ? new() { IsAdventureFtuxCompleted = true, IsDollhouseFtuxCompleted = true } : new()
     {
         IsAdventureFtuxCompleted = _saveManager.Load(_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) ? FtuxSaveKeys.AdventureFtuxCompleted : FirstGift, false),
         IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)
     };
 
-    /// <summary>They lie in files of their own, and a first visit would take them back.</summary>
-    private bool IsAllLostButHerThings => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
-        && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(tray => inventory.GetCollection(tray).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
+    /// <summary>
+    /// True if the flags are lost, but the player has items from gifts, which are saved in separate files. The first tutorial resets the rewards, so it must
+    /// not run again.
+    /// </summary>
+    private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
+        && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
 }
 
 public sealed class FtuxSaveDataWriter
@@ -64,7 +67,7 @@ public sealed class FtuxSaveDataWriter
         Write(FtuxSaveKeys.DollhouseFtuxCompleted, data.IsDollhouseFtuxCompleted);
     }
 
-    /// <remarks>A lesson that is still to come says nothing: on another device of this player it may be over.</remarks>
+    /// <remarks>Does not save false as a new value: it would be uploaded, and the player may have completed the tutorial on another device.</remarks>
     private void Write(string key, bool isCompleted)
     {
         if (isCompleted || _saveManager.ContainsKey(key)) _saveManager.Save(key, isCompleted);

@@ -16,12 +16,12 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>From the film to the first gift. A step that lacks what it needs ends itself, and the lesson goes on.</summary>
+/// <summary>The steps from the cutscene to the first gift. If something that a step needs is missing, the step is skipped.</summary>
 public sealed partial class FtuxService
 {
-    /// <summary>All of the trail has been on its way since the town was entered.</summary>
-    private const float SecondsToTrail = 10;
-    private const float SecondsToFirstGift = 4, RiseHeight = 0.5f, PathDamping = 2;
+    /// <summary>In seconds. The trail has been loading since the player entered the town, so it should be there by then.</summary>
+    private const float TrailTimeout = 10;
+    private const float GiftCheckDelay = 4, RiseHeight = 0.5f, PathDamping = 2;
 
     private readonly List<IToken> _loadedTokens = [];
     private FtuxNavigatableProp? _navigatableProp;
@@ -32,51 +32,51 @@ public sealed partial class FtuxService
     private AutoTimer? _dampenTimer;
     private int _shimmerToLoad;
 
-    private static void EndForLackOf(string thing, EventWrapper trigger)
+    private static void SkipStep(string missing, EventWrapper trigger)
     {
-        Log.Error($"the first visit has no {thing}; it goes on without");
+        Log.Error($"First-visit tutorial: step skipped because there is no {missing}");
         trigger.Invoke();
     }
 
-    // ---- A film ----
+    // ---- Cutscene ----
 
     private void EnterCinematicStep()
     {
-        if (_cinematicHandle?.Result is not { } film || film.InChildren<Director>(inactive: true) is not { } director)
+        if (_cinematicHandle?.Result is not { } cutscene || cutscene.InChildren<Director>(inactive: true) is not { } director)
         {
-            EndForLackOf("film", _cinematicStepEndTrigger);
+            SkipStep("cutscene", _cinematicStepEndTrigger);
             return;
         }
-        film.SetActive(true);
-        if (film.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
+        cutscene.SetActive(true);
+        if (cutscene.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
         {
-            if (GetActiveCharacter() is { } friend) cameras.InstantJumpCameraForCharacter(friend);         // or the picture would still go to her
+            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // otherwise the camera would still move to the character
             cameras.SetZonesCanGrabControl(false);
             cameras.SwitchTo(camera);
             cameras.CancelCameraBlends();
         }
         director.Stopped += OnCinematicCompleted;
-        // Under a loading screen its first seconds would be lost.
-        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnTownSeen;
+        // Wait until the loading screen is hidden. It would cover the first seconds.
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnLoadingScreenHidden;
         else director.Play();
     }
 
-    private void OnTownSeen(ILoadingScreensService screens, ILoadingScreen? screen)
+    private void OnLoadingScreenHidden(ILoadingScreensService screens, ILoadingScreen? screen)
     {
-        screens.LoadingScreenHidden -= OnTownSeen;
+        screens.LoadingScreenHidden -= OnLoadingScreenHidden;
         _cinematicHandle?.Result?.InChildren<Director>()?.Play();
     }
 
     private void OnCinematicCompleted(Director director)
     {
         director.Stopped -= OnCinematicCompleted;
-        if (GetActiveCharacter() is { } friend) AttachProbes(friend.SceneObject!.Transform);
+        if (GetActiveCharacter() is { } character) AttachProbes(character.SceneObject!.Transform);
         RestoreCamera();
         _cinematicHandle?.Release();
         _cinematicStepEndTrigger.Invoke();
     }
 
-    // ---- The first step ----
+    // ---- Walking to the mat ----
 
     private void EnterTansyStep()
     {
@@ -84,23 +84,23 @@ public sealed partial class FtuxService
         if (_navigatableProp == null)
         {
             CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
-            EndForLackOf("mat to walk to", _tansyStepEndTrigger);
+            SkipStep("mat to walk to", _tansyStepEndTrigger);
             return;
         }
         Say(Data!.LearnTap);
         Remind(Data.LearnTap, Data.LearnTapFrequency);
         _navigatableProp.ActivateVisuals();
-        ShowWithFriend(_navigatableProp.Transform);
+        ShowWithCharacter(_navigatableProp.Transform);
         _navigatableProp.PropHotspotEntered += OnNavigatablePropReached;
         _navigatableProp.TouchBegan += OnNavigatablePropTapped;
     }
 
-    /// <summary>In the middle, and no bandstand before it.</summary>
-    private void ShowWithFriend(Transform goal)
+    /// <summary>Shows the goal and the character together in the middle of the screen. In the usual view, the bandstand would hide them.</summary>
+    private void ShowWithCharacter(Transform goal)
     {
-        if (GetActiveCharacter() is not { } friend || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } both || both.Get<TargetGroup>() is not { } group) return;
-        group.Members = [(friend.SceneObject!.Transform, 1, 0.5f), (goal, 2, 1)];
-        SwitchCameraTarget(both, FtuxTags.FtuxShimmerStepTag);
+        if (GetActiveCharacter() is not { } character || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
+        group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (goal, 2, 1)];
+        SwitchCameraTarget(target, FtuxTags.FtuxShimmerStepTag);
     }
 
     private void OnNavigatablePropTapped(Prop prop)
@@ -112,30 +112,30 @@ public sealed partial class FtuxService
     private void OnNavigatablePropReached(NavigatableHotspotProp prop)
     {
         prop.PropHotspotEntered -= OnNavigatablePropReached;
-        prop.Enabled = false;                               // from now on a tap there is one on the ground
+        prop.Enabled = false;                               // from now on, taps on the mat count as taps on the ground
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _tansyStepEndTrigger.Invoke();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.move_tansy);
     }
 
-    // ---- The first shimmer ----
+    // ---- Collecting shimmer ----
 
     private void EnterShimmerStep()
     {
         if (Data is not { NumShimmer: > 0, ShimmerPath: { } path } data || CoreServices.Get<ITokensService>() is not { } tokens)
         {
             RestoreCamera();
-            EndForLackOf("shimmer", _shimmerStepEndTrigger);
+            SkipStep("shimmer", _shimmerStepEndTrigger);
             return;
         }
         _shimmerToLoad = data.NumShimmer;
         var container = Find(data.ShimmerContainerTag)?.Transform;
         for (int i = 0; i < data.NumShimmer; i++)
-            tokens.GetTokenAsync("Shimmer", path.GetPoint(i / (float)data.NumShimmer).Position, Quaternion.Identity, container, OnShimmerLoaded, skipPlaceOnNavMesh: false, OnShimmerMissed);
+            tokens.GetTokenAsync("Shimmer", path.GetPoint(i / (float)data.NumShimmer).Position, Quaternion.Identity, container, OnShimmerLoaded, skipPlaceOnNavMesh: false, OnShimmerFailed);
 
-        if (GetActiveCharacter() is { } friend && data.ShimmerStepCameraTargetPrefab != null)
+        if (GetActiveCharacter() is { } character && data.ShimmerStepCameraTargetPrefab != null)
         {
-            _shimmerStepCameraTarget = Objects.Copy(data.ShimmerStepCameraTargetPrefab, friend.SceneObject!.Transform.Position, Quaternion.Identity);
+            _shimmerStepCameraTarget = Objects.Copy(data.ShimmerStepCameraTargetPrefab, character.SceneObject!.Transform.Position, Quaternion.Identity);
             SwitchCameraTarget(_shimmerStepCameraTarget.Object, FtuxTags.FtuxShimmerStepTag);
         }
         _shimmerMeter?.Show();
@@ -150,26 +150,26 @@ public sealed partial class FtuxService
     {
         token.CollectionStarted += OnShimmerCollected;
         _loadedTokens.Add(token);
-        if (--_shimmerToLoad == 0) LetShimmerRise();
+        if (--_shimmerToLoad == 0) PlayRiseAnimation();
     }
 
-    private void OnShimmerMissed()
+    private void OnShimmerFailed()
     {
         if (--_shimmerToLoad > 0) return;
-        if (_loadedTokens.Count > 0) LetShimmerRise();
+        if (_loadedTokens.Count > 0) PlayRiseAnimation();
         else EndShimmerStep();
     }
 
-    private void LetShimmerRise()
+    private void PlayRiseAnimation()
     {
         _loadedTokens[^1].CollectionEnded += OnShimmerStepEndTriggered;
         var rise = new Sequence();
         float seconds = Data!.ShimmerRiseDuration;
         for (int i = 0; i < _loadedTokens.Count; i++)
         {
-            if (_loadedTokens[i].SceneObject?.Transform is not { } place) continue;
-            place.Position -= new Vector3(0, RiseHeight, 0);
-            rise.Insert(i * seconds, place.MoveBy(new(0, RiseHeight, 0), seconds));
+            if (_loadedTokens[i].SceneObject?.Transform is not { } transform) continue;
+            transform.Position -= new Vector3(0, RiseHeight, 0);
+            rise.Insert(i * seconds, transform.MoveBy(new(0, RiseHeight, 0), seconds));
         }
     }
 
@@ -193,7 +193,7 @@ public sealed partial class FtuxService
         _shimmerHint.Activate();
     }
 
-    /// <summary>Whoever has the last one has them all: those that were passed by count, too.</summary>
+    /// <summary>Called when the player has collected the last shimmer of the row. Those that were left out are counted, too, and removed.</summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {
         token.CollectionEnded -= OnShimmerStepEndTriggered;
@@ -204,18 +204,18 @@ public sealed partial class FtuxService
 
     private void EndShimmerStep()
     {
-        foreach (var left in _loadedTokens)
-            if (left.SceneObject is { } there) Objects.Destroy(there);
+        foreach (var token in _loadedTokens)
+            if (token.SceneObject is { } remaining) Objects.Destroy(remaining);
         _loadedTokens.Clear();
         _idleTimer.Stop();
         _shimmerHintTimer.Stop();
         Objects.Destroy(_shimmerHint?.Object);
-        RestoreCamera();                                    // with the target it follows
+        RestoreCamera();                                    // before the target that the camera follows is destroyed
         Objects.Destroy(_shimmerStepCameraTarget?.Object);
         _shimmerStepEndTrigger.Invoke();
     }
 
-    // ---- The first trail ----
+    // ---- Following the trail ----
 
     private void EnterPathStep()
     {
@@ -224,7 +224,7 @@ public sealed partial class FtuxService
         _tansySkill = Activities?.GetActivity(TansySkillActivityManager.ActivityID) as TansySkillActivityManager;
         if (_tansySkill is null)
         {
-            EndForLackOf("trail", _pathStepEndTrigger);
+            SkipStep("trail", _pathStepEndTrigger);
             return;
         }
         _tansySkill.ActivityCompleted += OnTansySkillCompleted;
@@ -232,19 +232,19 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        _tansySkill.EnableActivity();                       // the last shimmer may have led to whoever waits: then nobody has to be sent there
+        _tansySkill.EnableActivity();                       // last: if the character is already beside the NPC, the reminder to go there is dropped
     }
 
-    /// <summary>Or the child would look for somebody who does not come.</summary>
+    /// <summary>Skips the trail if its NPC has not appeared in time. Otherwise the player would search in vain.</summary>
     private void OnTrailTimerExpired(ITimer timer)
     {
         if (_tansySkill!.CurrentStartPoint is not null) return;
-        ForgetTrail();
+        UnsubscribeFromTrail();
         _idleTimer.Stop();
-        EndForLackOf("trail", _pathStepEndTrigger);
+        SkipStep("trail", _pathStepEndTrigger);
     }
 
-    /// <summary>Somebody tells a story; then the camera follows the trail.</summary>
+    /// <summary>Called a fixed time after the NPC has started to speak. When the introduction has ended, the camera follows the trail.</summary>
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;
@@ -253,7 +253,7 @@ public sealed partial class FtuxService
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.start_trotlingskill);
         _pathIntro = _tansySkill.CurrentStartPoint?.Sequence;
         if (_pathIntro is { Sequence.IsRunning: true }) _pathIntro.SequenceCompleted += OnPathIntroSequenceCompleted;
-        else FollowTrail();                                 // the story is mostly shorter than the pause after which the trail shows
+        else FollowTrail();                                 // the usual case: the introduction has already ended
     }
 
     private void OnPathIntroSequenceCompleted()
@@ -265,10 +265,10 @@ public sealed partial class FtuxService
     private void FollowTrail()
     {
         if (IsAdventureFtuxCompleted || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target) return;
-        if (GetActiveCharacter() is { } friend && Find(TansySkillTags.TansySkillPathFollowingObject) is { } ahead && target.Get<TargetGroup>() is { } group)
+        if (GetActiveCharacter() is { } character && Find(TansySkillTags.TansySkillPathFollowingObject) is { } ahead && target.Get<TargetGroup>() is { } group)
         {
             target.Transform.Position = ahead.Transform.Position;
-            group.Members = [(friend.SceneObject!.Transform, 1, 0.5f), (ahead.Transform, 3, 3)];
+            group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (ahead.Transform, 3, 3)];
         }
         var camera = SwitchCameraTarget(target, FtuxTags.FtuxPathStepTag);
         _dampenTimer = new(this, 1);
@@ -282,25 +282,25 @@ public sealed partial class FtuxService
     private void OnTansySkillCompleted()
     {
         _tansySkill!.ActivityCompleted -= OnTansySkillCompleted;
-        _tansySkill.SetActivityVisibility(false);           // the town's own trail comes with the town
+        _tansySkill.SetActivityVisibility(false);           // shown again with the town's regular trail when the tutorial is complete
         _componentLocator.GetNearest<VirtualCamera>(FtuxTags.FtuxPathStepTag, Vector3.Zero)?.Follow = null;
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         _pathStepEndTrigger.Invoke();
     }
 
-    // ---- The first gift ----
+    // ---- First gift ----
 
     private void EnterPayoffStep()
     {
         if (IsAdventureFtuxCompleted) return;
         if (CoreServices.Get<IShimmerPayoffService>() is not { } payoffs)
         {
-            EndForLackOf("gift", _payoffStepEndTrigger);
+            SkipStep("gift", _payoffStepEndTrigger);
             return;
         }
         if (_shimmerMeter is { } meter)
         {
-            SetUIRegistration(true, [meter]);               // the gift comes out of it
+            SetUIRegistration(true, [meter]);               // the gift comes out of the shimmer bar
             meter.Show();
             meter.Hidden += OnMeterHiddenForShimmerPayoff;
         }
@@ -309,13 +309,16 @@ public sealed partial class FtuxService
         _payoffTimer.Start();
     }
 
-    /// <summary>Once all shimmer is in the bar, it has to be enough: nobody could get more.</summary>
+    /// <summary>
+    /// Makes sure that the player gets the first gift. If all shimmer has reached the bar and it is still not full, fills it: there is no more shimmer during
+    /// the tutorial.
+    /// </summary>
     private void OnPayoffTimerExpired(ITimer timer)
     {
         if (CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: false } rewards || rewards.GetCounter(Shimmer.CounterID) is not { Threshold: > 0 } counter) return;
-        var flying = new List<SceneObject>();
-        ShimmerTags.Shimmer.GetElements(flying, static shimmer => shimmer.ActiveInHierarchy && shimmer.Get<TokenAutoCollector>() is { Enabled: true });
-        if (flying.Count > 0) timer.Start();
+        var uncollected = new List<SceneObject>();
+        ShimmerTags.Shimmer.GetElements(uncollected, static shimmer => shimmer.ActiveInHierarchy && shimmer.Get<TokenAutoCollector>() is { Enabled: true });
+        if (uncollected.Count > 0) timer.Start();
         else counter.Value = Math.Max(counter.Value, counter.Threshold);
     }
 
@@ -326,7 +329,7 @@ public sealed partial class FtuxService
         Say(Data?.FirstGift);
     }
 
-    /// <summary>It is in the child's hands, and nobody shall bring the bar back yet.</summary>
+    /// <summary>Unregisters the shimmer bar as soon as the payoff has hidden it, so that other code does not show it again too early.</summary>
     private void OnMeterHiddenForShimmerPayoff(IHideable meter)
     {
         meter.Hidden -= OnMeterHiddenForShimmerPayoff;
@@ -339,18 +342,18 @@ public sealed partial class FtuxService
         _payoffStepEndTrigger.Invoke();
     }
 
-    private void ForgetTrail()
+    private void UnsubscribeFromTrail()
     {
         if (_tansySkill is not { } trail) return;
         trail.ActivityCompleted -= OnTansySkillCompleted;
         trail.StartPointActivated -= OnTansySkillStartPointActivated;
     }
 
-    private void ForgetSteps()
+    private void CleanUpSteps()
     {
-        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnTownSeen;
+        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnLoadingScreenHidden;
         _dampenTimer?.Dispose();
-        ForgetTrail();
+        UnsubscribeFromTrail();
         if (CoreServices.Get<IShimmerPayoffService>() is not { } payoffs) return;
         payoffs.PayoffStarted -= OnPayoffStarted;
         payoffs.PayoffCompleted -= OnPayoffCompleted;

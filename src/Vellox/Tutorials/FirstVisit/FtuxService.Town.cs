@@ -17,7 +17,7 @@ using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>What is put away for the lesson, and comes back after it.</summary>
+/// <summary>Hides parts of the town while the tutorial runs, and shows them again afterwards. Also controls the camera.</summary>
 public sealed partial class FtuxService
 {
     private static readonly string[] s_controls = [CharacterSelector.ElementID, WorldMap.WorldMapPanel.ElementID, ShimmerMeter.ElementID];
@@ -28,7 +28,7 @@ public sealed partial class FtuxService
     private readonly List<SceneObject> _draggableProps = [], _stageHotspots = [];
     private IUIElement? _shimmerMeter;
     private bool? _areDraggablePropsActive;
-    private (ViewNode Screen, bool Exited)? _exitingScreen;
+    private (ViewNode View, bool ExitedOnBack)? _changedView;
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
     private static ICharacter? GetActiveCharacter() => Characters?.ActiveCharacter is { SceneObject: not null } active ? active : null;
@@ -50,7 +50,7 @@ public sealed partial class FtuxService
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: false);
     }
 
-    private void GiveStageBack()
+    private void RestoreStage()
     {
         SetUIRegistration(true, _controls);
         foreach (var control in _controls) control.Show();
@@ -62,7 +62,7 @@ public sealed partial class FtuxService
         SetBackButtonExitEnabled(false);
     }
 
-    /// <summary>Nobody else shows what is not registered.</summary>
+    /// <summary>Registers or unregisters UI elements. Other code can only show those that are registered.</summary>
     private static void SetUIRegistration(bool registered, IReadOnlyList<IUIElement> controls)
     {
         if (CoreServices.Get<IUIService>() is not { } elements) return;
@@ -71,7 +71,7 @@ public sealed partial class FtuxService
             else if (elements.Get(control.ID) is null) elements.Add(control);
     }
 
-    /// <remarks>The trail is part of the lesson: somebody waits at its beginning, but does not call yet.</remarks>
+    /// <remarks>The trail is part of the tutorial. It is only disabled: its NPC is visible, but does not call the player yet.</remarks>
     private static void SetActivitiesVisibility(bool shown)
     {
         if (Activities is not { } activities) return;
@@ -86,7 +86,7 @@ public sealed partial class FtuxService
         foreach (var machine in activities.GetActivities(nameof(BubbleMakerMachine)))
             if (shown) machine.EnableActivity();
             else machine.DisableActivity();
-        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // for those that are still to come
+        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // for machines that have not loaded yet
     }
 
     private void SetStageHotspotsEnabled(bool isEnabled)
@@ -96,7 +96,7 @@ public sealed partial class FtuxService
             if (hotspot != null) hotspot.SetActive(isEnabled);
     }
 
-    /// <remarks>The town asks before it is known by which tag they are found.</remarks>
+    /// <remarks>May be called before the tutorial's data has loaded, which contains the tag of the props. They are then changed when it has.</remarks>
     public void SetDraggablePropsActive(bool isActive)
     {
         _areDraggablePropsActive = isActive;
@@ -108,30 +108,30 @@ public sealed partial class FtuxService
 
     public void SpawnNonPlayableCharacters() => Find(Data?.NpcSpawnerTag)?.Get<LayoutSpawner>()?.Spawn();
 
-    /// <summary>Off, the screen for which it was on does again what it did before.</summary>
+    /// <summary>Makes the back button of the current view ask whether to quit the game. False restores what it did before.</summary>
     public void SetBackButtonExitEnabled(bool isEnabled)
     {
         if (!isEnabled)
         {
-            if (_exitingScreen is { } before) before.Screen.ExitsOnBack = before.Exited;
-            _exitingScreen = null;
+            if (_changedView is { } changed) changed.View.ExitsOnBack = changed.ExitedOnBack;
+            _changedView = null;
         }
-        else if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentViewNode is { } screen)
+        else if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentViewNode is { } view)
         {
-            _exitingScreen ??= (screen, screen.ExitsOnBack);
-            screen.ExitsOnBack = true;
+            _changedView ??= (view, view.ExitsOnBack);
+            view.ExitsOnBack = true;
         }
     }
 
     // ---- Camera ----
 
-    /// <summary>The place is loaded around whoever has them.</summary>
-    internal static void AttachProbes(Transform to)
+    /// <summary>Moves the stage's streaming probes to a new parent. The stage is loaded around them.</summary>
+    internal static void AttachProbes(Transform parent)
     {
         foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])
         {
             if (composition.Probe is not { } probe) continue;
-            probe.Transform.SetParent(to);
+            probe.Transform.SetParent(parent);
             probe.Transform.LocalPosition = Vector3.Zero;
             probe.Object.SetActive(true);
         }
@@ -150,6 +150,6 @@ public sealed partial class FtuxService
     {
         if (CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return;
         cameras.SetZonesCanGrabControl(true);
-        if (GetActiveCharacter() is { } friend) cameras.EnableZoneContainingTarget(friend.SceneObject!.Transform, snap: true);
+        if (GetActiveCharacter() is { } character) cameras.EnableZoneContainingTarget(character.SceneObject!.Transform, snap: true);
     }
 }

@@ -13,8 +13,8 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>
-/// Leads somebody new through the first visit to the town: a film, the first step, the first shimmer, the first trail, the first gift. Meanwhile
-/// everything else is put away; at the end the child gets the whole town. Who stops in the middle begins anew next time.
+/// The tutorial for the player's first visit to the town: a cutscene, the first walk, the first shimmer, the first trail and the first gift. Everything
+/// else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts from the beginning.
 /// </summary>
 public sealed partial class FtuxService : IFtuxService, IDisposable
 {
@@ -38,17 +38,17 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
-        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // what told it may be gone next time
+        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // save the flag itself: the data from which it was derived may be lost
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
-            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // who waits was found, and is telling a story
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // otherwise the player has found the NPC, who is speaking
         };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
-        _trailTimer = new(this, SecondsToTrail);
+        _trailTimer = new(this, TrailTimeout);
         _trailTimer.Completed += OnTrailTimerExpired;
-        _payoffTimer = new(this, SecondsToFirstGift);
+        _payoffTimer = new(this, GiftCheckDelay);
         _payoffTimer.Completed += OnPayoffTimerExpired;
 
         _stateMachine.Add(new FtuxState(IdleState, CinematicStep, null, _idleEndTrigger));
@@ -75,7 +75,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _shimmerHintTimer.Dispose();
         _trailTimer.Dispose();
         _payoffTimer.Dispose();
-        ForgetSteps();
+        CleanUpSteps();
         SetBackButtonExitEnabled(false);
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _cinematicHandle?.Release();
@@ -86,7 +86,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private static ICharactersService? Characters => CoreServices.Get<ICharactersService>();
     private FtuxData? Data => _ftuxDataHandle.Result;
 
-    // ---- Who has had it ----
+    // ---- Progress ----
 
     public bool IsAdventureFtuxCompleted => _saveData.IsAdventureFtuxCompleted;
     public bool IsDollhouseFtuxCompleted => _saveData.IsDollhouseFtuxCompleted;
@@ -104,7 +104,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         new FtuxSaveDataWriter().Write(_saveData);
     }
 
-    /// <summary>There may have been a lesson on another device. Whoever is being led is led to the end.</summary>
+    /// <summary>Takes over tutorials completed on another device. A first-visit tutorial that is already running continues to its end.</summary>
     private void OnCloudRead()
     {
         var read = new FtuxSaveDataReader().Read();
@@ -112,7 +112,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         if (AdventureFtuxCompleted is null) _saveData.IsAdventureFtuxCompleted |= read.IsAdventureFtuxCompleted;
     }
 
-    // ---- It begins once everything is there, which comes in any order ----
+    // ---- Start: when everything has loaded, in any order ----
 
     public void OnContainerInstantiated(Handle<SceneObject> handle)
     {
@@ -136,7 +136,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private void OnFtuxDataLoaded(Handle<FtuxData> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        if (_areDraggablePropsActive is { } wanted) SetDraggablePropsActive(wanted);
+        if (_areDraggablePropsActive is { } isActive) SetDraggablePropsActive(isActive);
         LoadCinematic();
     }
 
@@ -145,9 +145,9 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private void LoadCinematic()
     {
         if (_containerHandle is null || !_ftuxDataHandle.IsDone || _cinematicHandle is not null) return;
-        if (Data?.CinematicPrefabReference is { KeyIsValid: true } film)
+        if (Data?.CinematicPrefabReference is { KeyIsValid: true } cutscene)
         {
-            _cinematicHandle = film.Instantiate();
+            _cinematicHandle = cutscene.Instantiate();
             _cinematicHandle.Completed += _ => TryBeginFtux();
         }
         TryBeginFtux();
@@ -160,42 +160,42 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         BeginFtux();
     }
 
-    /// <summary>Called while it runs, it takes its beginning back: the next call begins anew.</summary>
+    /// <summary>Starts the tutorial. If it is already running, only marks it as not running: the next call then starts it from the beginning.</summary>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;
         if (!_isFtuxInProgress) return;
-        CoreServices.Get<IRewardsService>()?.Reset();       // a visit that was broken off may have left some shimmer
+        CoreServices.Get<IRewardsService>()?.Reset();       // removes shimmer that was collected on an earlier, unfinished visit
         _telemetry.OnFtuxStarted();
         CompleteStageSetup();
         _idleEndTrigger.Invoke();
     }
 
-    // ---- What is said ----
+    // ---- Voiceovers ----
 
     public void PlayFlybyVO() => Say(Data?.Flyby);
     public void PlayLookTansyVO() => Say(Data?.LookTansy);
 
-    private void Say(VoiceoverResource? line)
+    private void Say(VoiceoverResource? voiceover)
     {
-        if (line != null && StageVisibility.IsStageVisible) _voiceoverPlayer.Play(line);
+        if (voiceover != null && StageVisibility.IsStageVisible) _voiceoverPlayer.Play(voiceover);
     }
 
-    /// <summary>Again and again, as long as nothing happens.</summary>
-    private void Remind(VoiceoverResource? reminder, float seconds)
+    /// <summary>Repeats a voiceover until the player makes progress.</summary>
+    private void Remind(VoiceoverResource? reminder, float interval)
     {
         _idleVoiceover = reminder;
-        _idleTimer.Duration = seconds;
+        _idleTimer.Duration = interval;
         _idleTimer.Start();
     }
 
-    // ---- The whole town ----
+    // ---- End ----
 
     private void EnterRestoreStep()
     {
         if (IsAdventureFtuxCompleted) return;
         _idleTimer.Stop();
-        GiveStageBack();
+        RestoreStage();
         SetAdventureFtuxCompleted(true);
         _telemetry.OnFtuxEnded();
         Say(Data?.CllrHint);

@@ -3,7 +3,7 @@ using Kestry.Vellox.Events;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>A step of a lesson: begins with a call, and lasts until somebody raises its trigger.</summary>
+/// <summary>A step of a tutorial. It starts with a callback, and ends when its trigger is invoked.</summary>
 public class FtuxState : State
 {
     private readonly string _stateToSwitchTo;
@@ -22,8 +22,8 @@ public class FtuxState : State
     {
         base.Enter();
         _stateEndTriggered = false;
-        _stateEndTrigger.Invoked += OnEndTriggered;          // before the call, which may end it at once
-        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // the lesson goes on without it
+        _stateEndTrigger.Invoked += OnEndTriggered;          // before the callback, which may already end the step
+        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // the tutorial continues with the next step
     }
 
     public override void Exit()

@@ -2,12 +2,12 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Points at something: an arrow that bobs over it, and a light around it that breathes.</summary>
+/// <summary>Points at something with an arrow that bobs above it and a pulsating light around it.</summary>
 public sealed class HintVisuals : Component, IApproachTarget
 {
-    /// <summary>With all that is on it.</summary>
+    /// <summary>The sprites of its children fade with it.</summary>
     [Authored] private SpriteRenderer? _arrowSprite = null;
-    /// <summary>What bobs.</summary>
+    /// <summary>The object that bobs up and down.</summary>
     [Authored] private Transform? _arrowTransform = null;
     [Authored] private SpriteRenderer? _haloSprite = null, _glow = null;
     /// <summary>Seconds.</summary>
@@ -18,7 +18,7 @@ public sealed class HintVisuals : Component, IApproachTarget
     private Vector3? _arrowPosition;
     private Tween? _arrowTween, _glowTween;
 
-    /// <summary>While the arrow is seen.</summary>
+    /// <summary>Where the player character goes after a tap on the hint. Null while the arrow is invisible.</summary>
     public Transform? Goal => _arrowSprite != null && _arrowSprite.Color.A > 0 ? Transform : null;
     public float HalfCycle => _cycleDuration / 2;
     private SpriteRenderer[] Arrow => _arrowSprite == null ? [] : _arrowSprite.Object.AllInChildren<SpriteRenderer>();

@@ -5,7 +5,7 @@ using Kestry.Vellox.Minigames.Bubbles;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Lets the film speak.</summary>
+/// <summary>Plays the voiceovers of the tutorial's cutscene.</summary>
 public sealed class TimelineWelcomeVOEffect : Component
 {
     private FtuxService? _ftuxService;
@@ -15,7 +15,7 @@ public sealed class TimelineWelcomeVOEffect : Component
     public void PlayLookTansyVO() => _ftuxService?.PlayLookTansyVO();
 }
 
-/// <summary>Lets the nearest machine blow bubbles while the film passes by.</summary>
+/// <summary>Makes the nearest bubble machine work while the cutscene shows it.</summary>
 public sealed class TimelineBubbleMakerEffect : Component
 {
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
@@ -34,12 +34,12 @@ public sealed class TimelineBubbleMakerEffect : Component
     }
 }
 
-/// <summary>Sends somebody of the film somewhere.</summary>
+/// <summary>Makes a character of the cutscene walk.</summary>
 public sealed class TimelineCharacterMover : Component
 {
     [Authored] private Navigator? _characterNavigator = null;
 
-    /// <param name="position">Such as "1.5,0,-2".</param>
+    /// <param name="position">Coordinates in metres, such as "1.5,0,-2".</param>
     public void SetDestination(string position)
     {
         if (_characterNavigator != null && TryDeserialize(position, out var destination)) _characterNavigator.Destination = destination;

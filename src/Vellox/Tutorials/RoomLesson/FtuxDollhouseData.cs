@@ -2,10 +2,10 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>What the lesson in the child's room shows and says, in its order.</summary>
+/// <summary>Settings of the room tutorial: its pointers, and its voiceovers in the order in which they are played.</summary>
 public sealed class FtuxDollhouseData : SettingsAsset
 {
-    /// <summary>Holds the pointers, for the room's canvas.</summary>
+    /// <summary>A template that contains the pointers. It is added to the canvas of the room.</summary>
     [Authored] private AssetReference? _dollhouseFtuxUIContainer = null;
     [Authored] private VoiceoverResource? _voFirstWelcome = null, _voDragTansyPrompt = null, _voTansyComfy = null;
     [Authored] private VoiceoverResource? _voRoomEmpty = null, _voRoomEdit = null;

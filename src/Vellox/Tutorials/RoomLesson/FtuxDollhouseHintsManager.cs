@@ -6,22 +6,25 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Shows and says what the child can do next. There is one hint at a time; one that comes before the pointers are loaded waits for them.</summary>
+/// <summary>
+/// Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time. A hint can be requested before the pointers
+/// have loaded, and appears when they have.
+/// </summary>
 public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand = 0, Brush = 1 }
 
-    private const float FirstReminder = 10, LastReminder = 20;                                     // seconds after the line was begun
+    private const float FirstRepeatDelay = 10, RepeatDelay = 20;                                     // seconds after the start of the voiceover
 
     public const string BrushPointerId = "Brush", HandPointerId = "Hand";
 
-    /// <param name="ShownAt">By the game's clock.</param>
+    /// <param name="ShownAt">The game time at which the pointer appears.</param>
     private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly StageTimer _voTimer;
     private Hint? _hint;
-    private float _pause;                                    // until the line is said again
+    private float _repeatDelay;
 
     public FtuxDollhouseHintsManager(FtuxDollhouseData data)
     {
@@ -38,7 +41,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _hintContainerHandle?.Release();
     }
 
-    /// <summary>With the pointers; none until they are loaded.</summary>
+    /// <summary>The parent of the pointers. Null until they have loaded.</summary>
     public SceneObject? HintContainer => _hintContainerHandle?.Result;
 
     public void ShowDragPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, Transform endPoint, VoiceoverResource? hintVO) =>
@@ -50,8 +53,8 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void Show(Hint hint, float voDelay)
     {
         PausePointerHint();
-        (_hint, _pause) = (hint, FirstReminder);
-        Point();
+        (_hint, _repeatDelay) = (hint, FirstRepeatDelay);
+        ShowPointer();
         _voTimer.Duration = voDelay;
         _voTimer.Start();
     }
@@ -63,14 +66,14 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _hint = null;
     }
 
-    /// <summary>The child is trying.</summary>
+    /// <summary>Hides the pointer and stops the reminders, for example while the player drags something.</summary>
     public void PausePointerHint()
     {
         _voTimer.Stop();
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
-    /// <summary>It was not what was meant.</summary>
+    /// <summary>Shows the current hint again. Call this if the player has released something, but has not completed the step.</summary>
     public void ResumePointerHint(float delay)
     {
         if (_hint is { } hint) Show(hint with { ShownAt = Clock.Time + delay }, delay);
@@ -79,10 +82,10 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void OnHintContainerInstantiated(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        else Point();
+        else ShowPointer();
     }
 
-    private void Point()
+    private void ShowPointer()
     {
         if (_hint is not var (type, shownAt, start, end, _) || GetHintPointer(type) is not { } pointer) return;
         float revealDelay = (float)Math.Max(0, shownAt - Clock.Time);
@@ -98,14 +101,14 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void OnVOTimerCompleted(ITimer timer)
     {
-        // Who tries again while it is being said hears it to its end.
-        if (_hint?.Voice is { } line && !VoiceoverManager.Instance.IsPlayingOrQueued(line))
+        // The voiceover may still be playing if the player has tried again in the meantime. It then continues to its end.
+        if (_hint?.Voice is { } voiceover && !VoiceoverManager.Instance.IsPlayingOrQueued(voiceover))
         {
             VoiceoverManager.Instance.Stop();
-            VoiceoverManager.Instance.Play(line);
+            VoiceoverManager.Instance.Play(voiceover);
         }
-        _voTimer.Duration = _pause;
+        _voTimer.Duration = _repeatDelay;
         _voTimer.Start();
-        _pause = LastReminder;
+        _repeatDelay = RepeatDelay;
     }
 }

@@ -4,11 +4,14 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>With these the lesson begins. Afterwards they are the child's, and the room remembers them as all others; without a lesson they never come.</summary>
+/// <summary>
+/// Adds the props with which the room tutorial begins. After the tutorial they belong to the player, and are saved like all other props. If the tutorial
+/// is already complete, they are not shown.
+/// </summary>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
     [Authored] private EditModePropProxy[] _ftuxDollhouseProxies = [];
-    /// <summary>The room's things.</summary>
+    /// <summary>The group of all props in the room.</summary>
     [Authored] private ProxyCullingGroup? _group = null;
 
     protected override void OnWake()
@@ -20,14 +23,14 @@ public sealed class FtuxDollhouseInitialPropsManager : Component
     }
 }
 
-/// <summary>Tells the lesson as soon as the thing is there, and again when it has come anew.</summary>
+/// <summary>Registers a prop with the room tutorial as soon as it has loaded, and again after it has been reloaded.</summary>
 public sealed class FtuxDollhousePropLoadingMonitor : Component
 {
-    /// <summary>The one beside it, unless content names another.</summary>
+    /// <summary>If null, the proxy on the same object is used.</summary>
     [Authored] private EditModePropProxy? _proxy = null;
     [Authored] private string _tag = "";
 
-    private EditModeProp? _prop;                             // that was reported last
+    private EditModeProp? _reportedProp;
 
     public string Tag { get => _tag; set => _tag = value; }
 
@@ -39,9 +42,9 @@ public sealed class FtuxDollhousePropLoadingMonitor : Component
 
     public void TryReportToFtux()
     {
-        if (_proxy?.Prop is not { } prop || prop == _prop || CoreServices.Get<IFtuxDollhouseService>() is not { } lesson) return;
-        if (_prop is null) lesson.AddProp(_tag, _proxy, prop);
-        else lesson.UpdateProp(_tag, _proxy, prop);
-        _prop = prop;
+        if (_proxy?.Prop is not { } prop || prop == _reportedProp || CoreServices.Get<IFtuxDollhouseService>() is not { } tutorial) return;
+        if (_reportedProp is null) tutorial.AddProp(_tag, _proxy, prop);
+        else tutorial.UpdateProp(_tag, _proxy, prop);
+        _reportedProp = prop;
     }
 }

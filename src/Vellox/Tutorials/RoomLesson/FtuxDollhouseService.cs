@@ -18,13 +18,13 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>
-/// Shows somebody new how to furnish a room: Tansy is seated, a thing comes out of its tray, a wall is painted. Each of it is the child's at that moment:
-/// who leaves in the middle goes on from there, and who has painted has learnt it.
+/// Shows first-time players how to furnish a room: they seat Tansy, take a piece of furniture out of its tray, and paint a wall. Each change is saved
+/// immediately. If the player leaves early, the next visit continues there. The tutorial is complete after the painting.
 /// </summary>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
     private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
-    /// <summary>Seconds between the end of a line and what follows.</summary>
+    /// <summary>Seconds from the end of a voiceover to the next action or hint. If negative, the hint appears before the end.</summary>
     private const float GenericDelayOffset = 0.5f, HintDelayOffset = 1, HintDelayTextureTabOffset = -1.2f;
     private const float FirstHandHintStartTime = 3;
     private const string FtuxSpawnedPropTagName = "FtuxSpawnedProp";
@@ -60,7 +60,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     public void Dispose()
     {
-        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnRoomSeen;
+        CoreServices.Get<ILoadingScreensService>()?.LoadingScreenHidden -= OnLoadingScreenHidden;
         _stateMachine.SetAutoUpdateEnabled(false);
         _nextActionDelayTimer.Dispose();
         _hintsManager?.Dispose();
@@ -69,15 +69,15 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     }
 
     public FtuxStep ActiveFtuxStep { get; private set; }
-    /// <remarks>Also for this visit alone, when there is nothing to teach with.</remarks>
+    /// <remarks>Also true if the tutorial could not be loaded. It then starts on the next visit.</remarks>
     public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
-    /// <summary>The step at which somebody who comes back goes on.</summary>
-    private static Step Reached => (Step)SaveManager.Instance.Load(FtuxSaveKeys.DollhouseFtuxReached, (int)Step.Welcome);
+    /// <summary>The saved step with which the tutorial continues on this visit.</summary>
+    private static Step ReachedStep => (Step)SaveManager.Instance.Load(FtuxSaveKeys.DollhouseFtuxReached, (int)Step.Welcome);
     private FtuxDollhouseData Data => _ftuxDollhouseDataHandle.Result!;
 
-    // ---- It begins once everything is there, which comes in any order ----
+    // ---- Start: when everything has loaded, in any order ----
 
     public void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform) =>
         (_trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform) = (trayCenterTransform, trayDragTransform, editButtonTransform, textureTabTransform);
@@ -88,7 +88,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         return true;
     }
 
-    /// <remarks>What has come anew is bound as the one before it was.</remarks>
+    /// <remarks>A reloaded prop needs the same settings and event handlers as the previous one.</remarks>
     public bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop)
     {
         if (IsFtuxCompleted) return false;
@@ -114,13 +114,13 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     public void Initialize()
     {
-        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnRoomSeen;
-        else OnRoomSeen(null, null);
+        if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnLoadingScreenHidden;
+        else OnLoadingScreenHidden(null, null);
     }
 
-    private void OnRoomSeen(ILoadingScreensService? screens, ILoadingScreen? screen)
+    private void OnLoadingScreenHidden(ILoadingScreensService? screens, ILoadingScreen? screen)
     {
-        screens?.LoadingScreenHidden -= OnRoomSeen;
+        screens?.LoadingScreenHidden -= OnLoadingScreenHidden;
         _isRoomReady = true;
         TryStartFtux();
     }
@@ -132,7 +132,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             Log.Exception(error);
             Log.Error("Could not connect to a vital service! Dollhouse FTUX will not run properly.");
-            Keep(Reached);                                   // it is still to come
+            SaveProgress(ReachedStep);                      // so that the tutorial starts on the next visit
             End();
             return;
         }
@@ -145,26 +145,29 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _stateMachine.SetAutoUpdateEnabled(true);
     }
 
-    // ---- What is said, and shown ----
+    // ---- Voiceovers and hints ----
 
-    private float Say(VoiceoverResource? line)
+    private float Say(VoiceoverResource? voiceover)
     {
-        if (line == null) return 0;
-        _voiceoverPlayer.Play(line);
-        return LengthOf(line);
+        if (voiceover == null) return 0;
+        _voiceoverPlayer.Play(voiceover);
+        return GetDuration(voiceover);
     }
 
-    /// <summary>In the player's language, which may have changed since somebody asked.</summary>
-    private static float LengthOf(VoiceoverResource? line) => line == null || line.AudioClip is null ? 0 : line.PlaybackDuration;
+    /// <summary>
+    /// Returns the duration in seconds, in the player's current language. Reading <c>AudioClip</c> updates <c>PlaybackDuration</c> after the language has
+    /// changed.
+    /// </summary>
+    private static float GetDuration(VoiceoverResource? voiceover) => voiceover == null || voiceover.AudioClip is null ? 0 : voiceover.PlaybackDuration;
 
-    /// <summary>At once, whatever was being said.</summary>
-    private float Exclaim(VoiceoverResource? line)
+    /// <summary>Plays a voiceover immediately, and stops all others.</summary>
+    private float PlayNow(VoiceoverResource? voiceover)
     {
         VoiceoverManager.Instance.Stop();
-        return Say(line);
+        return Say(voiceover);
     }
 
-    private void After(float seconds, Action nextAction)
+    private void RunAfter(float seconds, Action nextAction)
     {
         _nextAction = nextAction;
         _nextActionDelayTimer.Duration = seconds;
@@ -179,15 +182,15 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
-    /// <summary>First how far the lesson is: a stored room alone would mean that there is nothing to learn.</summary>
-    private void Keep(Step reached)
+    /// <summary>Saves the step before the room: if only the room were saved, the tutorial would count as complete.</summary>
+    private void SaveProgress(Step reached)
     {
-        SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)Reached));
-        StoreRoom();
+        SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)ReachedStep));
+        SaveRoom();
     }
 
-    /// <summary>From now on it is stored as it stands.</summary>
-    private void StoreRoom()
+    /// <summary>Saves the room, and makes sure that all further changes are saved.</summary>
+    private void SaveRoom()
     {
         if (CoreServices.Get<IDollhousePropService>() is not { } room) return;
         room.CanSaveData = true;
@@ -195,32 +198,32 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _seatProp?.CharacterPropFurniture?.SaveSlotData();
     }
 
-    // ---- Tansy sits down ----
+    // ---- Seating Tansy ----
 
     private void EnterWelcomeStep()
     {
         ActiveFtuxStep = FtuxStep.Welcome;
-        if (Reached > Step.Welcome && _tansyProp is { IsSeated: true } settled)
+        if (ReachedStep > Step.Welcome && _tansyProp is { IsSeated: true } tansy)
         {
-            settled.SetDraggableTouchBlocked(true);
-            settled.BlockNonAnchorPlacement = false;
+            tansy.SetDraggableTouchBlocked(true);
+            tansy.BlockNonAnchorPlacement = false;
             _stepEndTrigger.Invoke();
             return;
         }
-        float length = Say(Data.VOFirstWelcome);
+        float duration = Say(Data.VOFirstWelcome);
         if (_tansyProp == null || _seatProp == null)
         {
-            Log.Error("nobody wants to sit down; the lesson goes on without");
-            After(length + GenericDelayOffset, _stepEndTrigger.Invoke);
+            Log.Error("Room tutorial: Tansy or her seat not found, step skipped");
+            RunAfter(duration + GenericDelayOffset, _stepEndTrigger.Invoke);
             return;
         }
-        if (_tansyProp.IsSeated)                             // the child was quicker than the welcome
+        if (_tansyProp.IsSeated)                             // the player has seated Tansy before the end of the welcome
         {
             _tansyProp.SetDraggableTouchBlocked(true);
-            After(length + GenericDelayOffset, OnTansyAnchored);
+            RunAfter(duration + GenericDelayOffset, OnTansyAnchored);
             return;
         }
-        _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, length, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
+        _hintsManager!.ShowDragPointerHint(PointerType.Hand, FirstHandHintStartTime, duration, _tansyProp.Transform, _seatProp.Transform, Data.VODragTansyPrompt);
     }
 
     private void OnTansyAnchored()
@@ -230,17 +233,17 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _tansyProp.SetDraggableTouchBlocked(true);
         _tansyProp.BlockNonAnchorPlacement = false;
         _hintsManager!.HidePointerHint(PointerType.Hand);
-        Keep(Step.EditButton);
-        After(Exclaim(Data.VOTansyComfy) + GenericDelayOffset, _stepEndTrigger.Invoke);
+        SaveProgress(Step.EditButton);
+        RunAfter(PlayNow(Data.VOTansyComfy) + GenericDelayOffset, _stepEndTrigger.Invoke);
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.place_tansy);
     }
 
-    // ---- The bar opens ----
+    // ---- Opening the trays ----
 
     private void EnterEditButtonStep()
     {
         ActiveFtuxStep = FtuxStep.FurnitureTab;
-        float delay = (Reached > Step.FurnitureDrag ? 0 : Say(Data.VORoomEmpty)) + HintDelayOffset;
+        float delay = (ReachedStep > Step.FurnitureDrag ? 0 : Say(Data.VORoomEmpty)) + HintDelayOffset;
         _hintsManager!.ShowTapPointerHint(PointerType.Hand, delay, delay, _editButtonTransform!, Data.VORoomEdit);
         Room!.EditModeEntered += OnEditButtonPressed;
     }
@@ -254,12 +257,12 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _stepEndTrigger.Invoke();
     }
 
-    // ---- Something comes out of its tray ----
+    // ---- Taking furniture out of its tray ----
 
     private void EnterFurnitureDragStep()
     {
         ActiveFtuxStep = FtuxStep.FurnitureDrag;
-        if (Reached > Step.FurnitureDrag || IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
+        if (ReachedStep > Step.FurnitureDrag || IsEmpty(EditModeUI.FurnitureTabInventoryId)) _stepEndTrigger.Invoke();
         else ShowTrayHint(PointerType.Hand, Say(Data.VOLastItemWon) + HintDelayOffset, Data.VODragProp);
     }
 
@@ -270,24 +273,24 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         monitor.TryReportToFtux();
     }
 
-    /// <summary>It is praised also when there was no room for it and it has gone back: the child has done what it was shown.</summary>
+    /// <summary>Praises the player even if there was no space and the furniture has returned to its tray: the player has followed the instructions.</summary>
     private void OnSpawnedFtuxPropTouchEnded(bool success)
     {
         ActiveFtuxStep = FtuxStep.PostFurnitureDrag;
         _spawnedProp!.DragEnded -= OnSpawnedFtuxPropTouchEnded;
         _spawnedProp.SetDraggableTouchBlocked(true);
         _hintsManager!.HidePointerHint(PointerType.Hand);
-        Keep(Step.TextureTab);
-        After(Exclaim(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
+        SaveProgress(Step.TextureTab);
+        RunAfter(PlayNow(Data.VODragPropCongrats) + GenericDelayOffset, _stepEndTrigger.Invoke);
     }
 
-    // ---- A wall is painted ----
+    // ---- Painting a wall ----
 
     private void EnterTextureTabStep()
     {
         ActiveFtuxStep = FtuxStep.TextureTab;
         if (IsEmpty(EditModeUI.TextureTabInventoryId)) _stepEndTrigger.Invoke();
-        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, LengthOf(Data.VOSelectTextureTab) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
+        else _hintsManager!.ShowTapPointerHint(PointerType.Hand, GetDuration(Data.VOSelectTextureTab) + HintDelayTextureTabOffset, 0, _textureTabTransform!, Data.VOSelectTextureTab);
     }
 
     public void OnTextureTabOpened()
@@ -309,11 +312,11 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     {
         if (ActiveFtuxStep != FtuxStep.TextureDrag) return;
         _hintsManager!.HidePointerHint(PointerType.Brush);
-        Exclaim(Data.VODragTextureCongrats);
+        PlayNow(Data.VODragTextureCongrats);
         _stepEndTrigger.Invoke();
     }
 
-    // ---- All of it is the child's ----
+    // ---- End ----
 
     private void EnterRestoreStep()
     {
@@ -321,10 +324,10 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         CoreServices.Get<IDollhouseCameraService>()?.UnlockCamera();
         CoreServices.Get<IFtuxService>()?.SetDollhouseFtuxCompleted(true);
         SaveManager.Instance.Remove(FtuxSaveKeys.DollhouseFtuxReached);
-        StoreRoom();
+        SaveRoom();
         End();
         _telemetry.OnFtuxEnded();
-        After(LengthOf(Data.VODragTextureCongrats) + HintDelayOffset, () => Say(Data.VOCharacterPrompt));
+        RunAfter(GetDuration(Data.VODragTextureCongrats) + HintDelayOffset, () => Say(Data.VOCharacterPrompt));
     }
 
     private void End()

@@ -1,15 +1,15 @@
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>A glove or a brush over the room that shows what to do, again and again: it taps something, or goes from one thing to another.</summary>
+/// <summary>An animated glove or brush above the room. It repeatedly shows the player what to do: tap something, or drag it somewhere.</summary>
 public sealed class FtuxDollhouseUIHintPointer : Component
 {
     public enum HintType { None = 0, Drag = 1, Tap = 2 }
 
-    /// <summary>By which it is found.</summary>
+    /// <summary>ID by which <see cref="FtuxDollhouseHintsManager"/> finds this pointer.</summary>
     [Authored] private string _visualId = "";
-    /// <summary>Its pivot is the point with which it points.</summary>
+    /// <summary>The image. Its pivot is the point that touches the target.</summary>
     [Authored] private LayoutRect? _visuals = null;
-    /// <summary>About that point of the picture it turns when it taps.</summary>
+    /// <summary>The point around which the image rotates when it taps, relative to the size of the image.</summary>
     [Authored] private Vector2 _rotationPivot = new(0.5f);
     /// <summary>Seconds.</summary>
     [Authored] private float _loopDuration = 6, _appearZoomTime = 0.3f, _tweenDuration = 1, _tapRotationDuration = 0.25f;
@@ -17,15 +17,16 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private Vector3 _tapTweenRotation = new(0, 0, 30);
     [Authored] private int _tapTweenLoops = 2;
     [Authored] private Ease _scaleEase = Ease.InOutSine, _ease = Ease.InOutSine, _tapTweenEase = Ease.InBounce;
-    /// <summary>On the canvas: beside what it taps, and over things of the room.</summary>
+    /// <summary>Added to the position on the canvas if the target is to be tapped.</summary>
     [Authored] private Vector3 _tapOffset = new(0.5f, 0.5f, 0);
+    /// <summary>Added to the position on the canvas if the target is in the room, and not part of the UI.</summary>
     [Authored] private Vector2 _worldSpacePositionOffset = new(0, 1);
 
     private Vector2 _defaultPivot, _defaultPosition;
     private HintType _activeHint;
     private Transform? _startPoint, _endPoint;
     private TaskHandle? _tweener;
-    private float _way;                                      // from 0 at the start to 1 at the end
+    private float _progress;                                // from 0 at the start point to 1 at the end point
 
     public string VisualId => _visualId;
 
@@ -54,7 +55,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
         for (float pause = revealDelay; ; pause = _loopDuration)
         {
             yield return Wait.Seconds(pause);
-            _way = 0;
+            _progress = 0;
             (_visuals!.Pivot, _visuals.AnchoredPosition) = (_defaultPivot, _defaultPosition);
             (_visuals.LocalScale, _visuals.LocalRotation) = (new(_disappearScale), Quaternion.Identity);
             _visuals.Object.SetActive(true);
@@ -65,9 +66,9 @@ public sealed class FtuxDollhouseUIHintPointer : Component
                 yield return _visuals.TurnLocalTo(_tapTweenRotation, _tapRotationDuration).Ease(_tapTweenEase).Loops(_tapTweenLoops, LoopKind.Yoyo);
             }
             else
-                for (float passed = 0; _way < 1; passed += Clock.Delta)
+                for (float passed = 0; _progress < 1; passed += Clock.Delta)
                 {
-                    _way = _ease.At(passed / _tweenDuration);
+                    _progress = _ease.At(passed / _tweenDuration);
                     yield return null;
                 }
             yield return _visuals.ScaleTo(_disappearScale, _appearZoomTime).Ease(_scaleEase);
@@ -75,26 +76,26 @@ public sealed class FtuxDollhouseUIHintPointer : Component
         }
     }
 
-    /// <summary>The picture stays where it is.</summary>
-    private static void RepositionPivot(LayoutRect picture, Vector2 pivot)
+    /// <summary>Changes the pivot without moving the image.</summary>
+    private static void RepositionPivot(LayoutRect image, Vector2 pivot)
     {
-        picture.AnchoredPosition += (pivot - picture.Pivot) * picture.Size;
-        picture.Pivot = pivot;
+        image.AnchoredPosition += (pivot - image.Pivot) * image.Size;
+        image.Pivot = pivot;
     }
 
-    /// <summary>Whatever it points to may move, and the window may change.</summary>
+    /// <summary>Updates the position in each frame, since the targets can move and the window can be resized.</summary>
     protected override void LateUpdate()
     {
-        if (!_visuals!.Object.ActiveSelf || PlaceOf(_startPoint) is not { } start || PlaceOf(_endPoint) is not { } end) return;
-        Transform.LocalPosition = new(Vector2.Lerp(start, end, _way), 0);
+        if (!_visuals!.Object.ActiveSelf || GetCanvasPosition(_startPoint) is not { } start || GetCanvasPosition(_endPoint) is not { } end) return;
+        Transform.LocalPosition = new(Vector2.Lerp(start, end, _progress), 0);
     }
 
-    /// <summary>On the canvas. Out of sight it has none.</summary>
-    private Vector2? PlaceOf(Transform? point)
+    /// <summary>Returns the position on the canvas to which the pointer has to move. Null if the target is not visible.</summary>
+    private Vector2? GetCanvasPosition(Transform? target)
     {
-        if (point == null || ScreenBounds.Of(point.Object) is not { } seen) return null;
-        if (!LayoutRect.ScreenToLocal(((LayoutRect)Transform).ParentRect!, seen.Middle, Object.InParents<Canvas>()!.Root.Camera, out var place)) return null;
-        if (point is not LayoutRect) place += _worldSpacePositionOffset;
-        return _activeHint == HintType.Tap ? place + _tapOffset.XY() : place;
+        if (target == null || ScreenBounds.Of(target.Object) is not { } bounds) return null;
+        if (!LayoutRect.ScreenToLocal(((LayoutRect)Transform).ParentRect!, bounds.Middle, Object.InParents<Canvas>()!.Root.Camera, out var position)) return null;
+        if (target is not LayoutRect) position += _worldSpacePositionOffset;
+        return _activeHint == HintType.Tap ? position + _tapOffset.XY() : position;
     }
 }
