@@ -14,10 +14,10 @@ using Kestry.Vellox.Tutorials;
 
 namespace Kestry.Vellox;
 
-/// <summary>The game's rooms in their order: what a place gets from a later one may use what it got from an earlier one.</summary>
+/// <summary>The features of the game. Their order matters: a feature can use the services that earlier features have added to a stage.</summary>
 public static class Features
 {
-    /// <summary>In the program's first lines: how a record is stored is asked once and for all.</summary>
+    /// <summary>Call this before anything else in the program. The formatter of a type is only looked up once, so it must not be registered later.</summary>
     public static void Register()
     {
         Feature.All =
@@ -25,7 +25,7 @@ public static class Features
             new CharactersFeature(), new InventoryFeature(), new ProgressionFeature(), new ActivitiesFeature(), new SkillsFeature(), new MinigamesFeature(), new PropsFeature(), new DollhouseFeature(),
             new TutorialsFeature()
         ];
-        foreach (var room in Feature.All) room.AddFormatters();
+        foreach (var feature in Feature.All) feature.AddFormatters();
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;
         // The game shows the legal notice at its start. Apps without one send their events immediately.

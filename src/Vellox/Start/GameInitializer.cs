@@ -17,16 +17,16 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Initialization;
 
 /// <summary>
-/// Sets up what lives as long as the program, once the framework stands. What fails is logged and left out, and everything that asks for it goes
-/// on without.
+/// Creates the services that exist until the game quits, after the framework has been initialized. If one of them fails, the error is logged, and the game
+/// runs without it.
 /// </summary>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 {
     private const string LaunchCountKey = "LaunchCount";
 
-    /// <summary>For a journey without a screen of its own.</summary>
+    /// <summary>Used for flow actions that have no loading screen of their own.</summary>
     [Authored] private LoadingScreenDescriptorAsset? _defaultLoadingScreen = null;
-    /// <summary>By the flow actions of the journeys.</summary>
+    /// <summary>The ID of each loading screen is the flow action for which it is shown.</summary>
     [Authored] private LoadingScreenDescriptorAsset?[]? _loadingScreens = null;
 
     [Authored] private CharacterDescriptorAsset?[]? _characters = null;
@@ -35,7 +35,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
-        Guard.Run(IncrementLaunchCount);                    // first: all services may ask which start this is
+        Guard.Run(IncrementLaunchCount);                    // first: all services can read the launch count
         Guard.Run(SetupCharactersService);
         Guard.Run(static () => CoreServices.Set(new TelemetryService()));
         Guard.Run(SetupTokensService);
@@ -49,16 +49,16 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new QuitConfirmation());
     }
 
-    /// <summary>A copy may still have the other one's id, and then takes nobody else away.</summary>
+    /// <summary>Uses only the first of several characters with the same ID. A copied file may still contain the ID of the original.</summary>
     private void SetupCharactersService()
     {
-        var friends = (_characters ?? []).Where(static friend => friend != null).ToLookup(static friend => friend!.ID, StringComparer.OrdinalIgnoreCase);
-        foreach (var same in friends)
-            if (same.Count() > 1) Log.Warning($"the friends {string.Join(" and ", same.Select(static friend => $"\"{friend!.Name}\""))} have the same _id, \"{same.Key}\": only the first one comes");
-        CoreServices.Set<ICharactersService>(new CharactersService(friends.Select(static same => same.First())));
+        var charactersByID = (_characters ?? []).Where(static descriptor => descriptor != null).ToLookup(static descriptor => descriptor!.ID, StringComparer.OrdinalIgnoreCase);
+        foreach (var group in charactersByID)
+            if (group.Count() > 1) Log.Warning($"Characters {string.Join(" and ", group.Select(static descriptor => $"\"{descriptor!.Name}\""))} have the same _id \"{group.Key}\"; only the first one is used");
+        CoreServices.Set<ICharactersService>(new CharactersService(charactersByID.Select(static group => group.First())));
     }
 
-    /// <summary>Tokens lie where the child's character can fetch them, and a little above the ground.</summary>
+    /// <summary>Makes tokens appear where the player character can reach them, slightly above the ground.</summary>
     private void SetupTokensService()
     {
         var tokens = new TokensService(_tokens ?? []);
@@ -76,7 +76,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     private void SetupLoadingScreenService()
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
-        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // a copy may still have the other one's id
+        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // a duplicate ID, as in a copied file, is logged as an error
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 }

@@ -4,7 +4,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Initialization;
 
-/// <summary>Gives a screen that is no place the music of one.</summary>
+/// <summary>Plays the music of a location in a view that is not a stage.</summary>
 public sealed class LandingPageInitialization : Component
 {
     [Authored] private string _locationID = ELocationID.LandingPage.Value;

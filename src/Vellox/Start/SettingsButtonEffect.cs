@@ -4,8 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>Leads to another screen once a grown-up has answered a question.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Triggers a flow action after an adult has passed the age gate.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SettingsButtonEffect : KUIButtonEffect
 {
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
