@@ -17,23 +17,23 @@ using Servers;
 
 namespace Kestry.Vellox.Tests.Network;
 
-/// <summary>The whole game with all that its maker serves.</summary>
+/// <summary>Cross-promotion in the whole game, with development servers in place of the publisher's.</summary>
 [Trait("Length", "Long")]
 public sealed class CrossPromotionTests : IDisposable, IEventHandler
 {
-    private readonly string source = Directory.CreateTempSubdirectory("served-").FullName, usual = DevelopmentServers.Folder;
-    private readonly List<string> told = [], pages = [];
+    private readonly string servedFolder = Directory.CreateTempSubdirectory("served-").FullName, previousFolder = DevelopmentServers.Folder;
+    private readonly List<string> events = [], pages = [];
     private readonly Play play = new();
-    private bool areRunning = true;
+    private bool isOnline = true;
 
     public CrossPromotionTests()
     {
-        var written = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
-        Directory.CreateSymbolicLink(Path.Combine(source, "Pages"), Path.Combine(written, "Pages"));
-        foreach (var (room, files) in (ReadOnlySpan<(string, string)>)[("Creatives", "*"), ("Documents", "Kestry*")])
-            foreach (var file in Directory.GetFiles(Path.Combine(written, room), files, SearchOption.AllDirectories))
+        var originalFolder = Path.GetFullPath(Path.Combine(Files.Root, "..", "tests", "Servers"));
+        Directory.CreateSymbolicLink(Path.Combine(servedFolder, "Pages"), Path.Combine(originalFolder, "Pages"));
+        foreach (var (folder, pattern) in (ReadOnlySpan<(string, string)>)[("Creatives", "*"), ("Documents", "Kestry*")])
+            foreach (var file in Directory.GetFiles(Path.Combine(originalFolder, folder), pattern, SearchOption.AllDirectories))
             {
-                var copy = Path.Combine(source, Path.GetRelativePath(written, file));
+                var copy = Path.Combine(servedFolder, Path.GetRelativePath(originalFolder, file));
                 Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
                 File.Copy(file, copy);
             }
@@ -43,46 +43,46 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     public void Dispose()
     {
         play.Dispose();
-        DevelopmentServers.Folder = usual;
-        Directory.Delete(Path.Combine(source, "Pages"));
-        Directory.Delete(source, true);
+        DevelopmentServers.Folder = previousFolder;
+        Directory.Delete(Path.Combine(servedFolder, "Pages"));
+        Directory.Delete(servedFolder, true);
     }
 
-    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(source, "Documents", name + ".json"), document);
+    private void Serve(string name, string document) => File.WriteAllText(Path.Combine(servedFolder, "Documents", name + ".json"), document);
 
-    private void Join()
+    private void ConnectToServers()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
-        var servers = new PublisherServers(source);
-        WebHosts.Serve("maker.example", call => areRunning ? servers.Answer(call) : null);
-        App.ReachabilitySource = () => areRunning ? Reachability.LocalNetwork : Reachability.None;
+        var servers = new PublisherServers(servedFolder);
+        WebHosts.Serve("maker.example", call => isOnline ? servers.Answer(call) : null);
+        App.ReachabilitySource = () => isOnline ? Reachability.LocalNetwork : Reachability.None;
         App.UrlOpener = address => pages.Add(address.PathAndQuery.Split('&')[0]);
         App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
         KestryTelemetry.AddEventHandler(this);
     }
 
-    private void Begin()
+    private void StartOnline()
     {
-        Join();
+        ConnectToServers();
         play.Start();
         play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()?.MediaProvider?.TextureCount >= 6, seconds: 30);
         play.StepFor(1);
     }
 
-    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => told.Add(name);
+    void IEventHandler.OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => events.Add(name);
 
-    private static KestryNetworkHubMoreKestry? Shelf => Objects.FindFirst<KestryNetworkHubMoreKestry>();
-    private static int CamerasOn => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
+    private static KestryNetworkHubMoreKestry? Hub => Objects.FindFirst<KestryNetworkHubMoreKestry>();
+    private static int ActiveCameraCount => Objects.FindActive<Camera>().Count(static camera => camera.Enabled);
 
     private void TapOn(string parent, string name) => play.Hand.Tap(Play.PointOf(Objects.Find(parent)!.Transform.FindBelow(name)!.Object));
 
-    private void AnswerNumbers()
+    private void AnswerNumberChallenge()
     {
         play.AwaitScreen("AgeGate");
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
     }
 
-    private void AnswerShirts()
+    private void AnswerShirtChallenge()
     {
         play.AwaitScreen("AgeGate");
         play.StepFor(1);
@@ -90,57 +90,57 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         play.Hand.Tap(Play.PointOf(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object));
     }
 
-    private void OpenShelf()
+    private void OpenHub()
     {
         play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         TapOn("Toys", "Face");
-        AnswerNumbers();
-        play.StepUntil(() => Shelf is not null);
+        AnswerNumberChallenge();
+        play.StepUntil(() => Hub is not null);
         play.Step(2);
     }
 
-    /// <summary>Until another toy presents itself on the way to the beach, if one does.</summary>
-    private void GoToBeach(string kind, bool isShown = true)
+    /// <summary>Travels to the beach. If an advertisement should be shown on the way, returns while it is open.</summary>
+    private void TravelToBeach(string kind, bool isShown = true)
     {
         Serve("KestryNetworkHub", $$"""
             {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "{{kind}}", "PaidFrequency": 1, "SecondsBetweenInterstitials": 0}]}
             """);
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
-        play.StepFor(1);                                     // what came too late for this place is shown at the next one
+        play.StepFor(1);                                     // an advertisement that has loaded too late is shown on the way to the next location
         play.OpenMap();
         play.TapOnMap("Beach");
-        if (isShown) play.StepUntil(() => Shelf is not null, seconds: 30);
+        if (isShown) play.StepUntil(() => Hub is not null, seconds: 30);
         play.StepFor(1);
     }
 
     [Theory, InlineData("Interstitial"), InlineData("Video")]
-    public void On_the_way_into_a_place_another_toy_may_present_itself(string kind)
+    public void Advertisement_is_shown_on_the_way_to_another_location(string kind)
     {
-        GoToBeach(kind);
+        TravelToBeach(kind);
         TapOn("Shelf", "Open");
-        AnswerShirts();
+        AnswerShirtChallenge();
         play.StepUntil(() => pages.Count > 0);
         Assert.Equal([Page("CCO")], pages);
-        play.StepFor(5);                                     // a film can be closed after that
+        play.StepFor(5);                                     // after this time, a video can be closed
         TapOn("Shelf", "Close");
         play.StepFor(1);
-        Assert.Null(Shelf);
-        Assert.Equal(["OpenInterstitial", "TapCTAKQHub", "CloseInterstitial"], Story());
+        Assert.Null(Hub);
+        Assert.Equal(["OpenInterstitial", "TapCTAKQHub", "CloseInterstitial"], GetHubEvents());
         play.Arrive("Beach");
         play.Travel("SaltmereBay");
     }
 
     [Fact]
-    public void What_is_got_ready_at_the_start_presents_itself_once_although_the_button_wants_the_shelf_in_the_same_moment()
+    public void Preloaded_advertisement_is_shown_only_once_while_the_hub_is_preloaded_too()
     {
         Serve("KestryNetworkHub", """
             {"Enabled": true, "PreloadOnInitialize": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "Interstitial", "PaidFrequency": 1}]}
             """);
-        Join();
+        ConnectToServers();
         play.Start();
-        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // both wait for the first picture
+        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // both are waiting for the first image
         KestryNetworkHubButtonManager.Instance.ShowHubButton("Adventure");
         play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
         play.StepFor(1);
@@ -150,18 +150,18 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         Assert.Single(Objects.FindActive<KestryNetworkHubMoreKestry>());
         TapOn("Shelf", "Close");
         play.StepFor(1);
-        Assert.Null(Shelf);
+        Assert.Null(Hub);
     }
 
     [Theory, InlineData("Interstitial", false), InlineData("Video", false), InlineData("Video", true)]
-    public void A_broken_picture_or_film_and_a_lost_net_do_not_stand_in_the_way(string kind, bool isNetLost)
+    public void Broken_media_and_a_lost_connection_do_not_prevent_travelling(string kind, bool isConnectionLost)
     {
-        var file = Path.Combine(source, "Creatives", "prod", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
-        if (!isNetLost) File.WriteAllBytes(file, File.ReadAllBytes(file)[..(kind == "Video" ? 20000 : 2)]);
-        GoToBeach(kind, isShown: kind == "Video");
-        if (isNetLost)
+        var file = Path.Combine(servedFolder, "Creatives", "prod", kind == "Video" ? "CCO_run_all_180.avi" : "CCO_image_all_360.jpg");
+        if (!isConnectionLost) File.WriteAllBytes(file, File.ReadAllBytes(file)[..(kind == "Video" ? 20000 : 2)]);
+        TravelToBeach(kind, isShown: kind == "Video");
+        if (isConnectionLost)
         {
-            areRunning = false;
+            isOnline = false;
             KestryInternetReachability.Refresh();
         }
         else if (kind == "Video")
@@ -170,26 +170,26 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             TapOn("Shelf", "Close");
         }
         play.StepFor(1);
-        Assert.Null(Shelf);
+        Assert.Null(Hub);
         play.Arrive("Beach");
     }
 
-    private static string Page(string toy) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(toy)!.StoreKey;
-    private string[] Story() => [.. told.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
+    private static string Page(string app) => "/pages/store/apps/details?id=" + KestryNetworkCreativesConfiguration.GetAppMetadata(app)!.StoreKey;
+    private string[] GetHubEvents() => [.. events.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
 
     [Fact]
-    public void The_tray_is_full_when_somebody_comes_for_the_first_time()
+    public void Cross_promotion_tray_is_complete_on_the_first_launch()
     {
-        Begin();
+        StartOnline();
         TapOn("Tray", "Tab");
         Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
     }
 
     [Fact]
-    public void Until_a_screen_asks_for_it_the_tray_is_out_of_the_picture()
+    public void Cross_promotion_tray_is_off_screen_until_a_view_requests_it()
     {
-        Join();
-        play.Begin();                                        // somebody new sees a film
+        ConnectToServers();
+        play.Begin();                                       // first-time players see the intro video
         play.StepUntil(static () => Objects.FindFirst<CrossPromoTray>() is not null);
         play.StepFor(1);
         var board = (LayoutRect)Objects.FindFirst<CrossPromoTray>()!.Transform.FindBelow("Board")!;
@@ -197,72 +197,72 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     }
 
     [Fact]
-    public void A_landing_page_that_the_maker_skips_leads_on_by_itself_from_the_first_time_on()
+    public void Landing_page_is_skipped_even_if_the_configuration_arrives_late()
     {
         Serve("KestryNetworkDrawer", """{"SkipLandingPage": true}""");
-        areRunning = false;
-        Join();
+        isOnline = false;
+        ConnectToServers();
         play.Start();
         play.StepFor(1);
-        areRunning = true;                                   // the answer comes when the page is open
+        isOnline = true;                                   // the configuration arrives when the landing page is already open
         KestryInternetReachability.Refresh();
         play.Arrive("SaltmereBay");
     }
 
     [Fact]
-    public void The_shelf_on_the_map_can_be_visited_as_often_as_one_likes()
+    public void Repeated_visits_to_the_hub_leave_no_objects_behind()
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.OpenMap();
-        int cameras = CamerasOn, objects = 0;
+        int cameras = ActiveCameraCount, objects = 0;
         for (int visit = 0; visit < 12; visit++)
         {
-            OpenShelf();
+            OpenHub();
             if (visit == 0)
             {
-                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // once more, by a way of an app's own
+                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // a second request, as an app may send it, opens no second hub
                 TapOn("Shelf", "MGA");
-                AnswerShirts();
+                AnswerShirtChallenge();
                 play.StepUntil(() => pages.Count > 0);
                 Assert.Equal([Page("MGA")], pages);
                 play.StepFor(1);
             }
             if (visit % 2 == 0) TapOn("Shelf", "Close");
             else play.Hand.PressKey(Key.Escape);
-            play.StepUntil(() => Shelf is null);
+            play.StepUntil(() => Hub is null);
             play.StepFor(1);
-            Assert.Equal((cameras, "WorldMap"), (CamerasOn, FlowManager.Instance.CurrentView?.Name));
+            Assert.Equal((cameras, "WorldMap"), (ActiveCameraCount, FlowManager.Instance.CurrentView?.Name));
             if (visit == 1) objects = Objects.FindActive<Transform>().Count();
         }
         Assert.Equal(objects, Objects.FindActive<Transform>().Count());
-        Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], Story()[..5]);
+        Assert.Equal(["OpenHub", "TapCTAKQHub", "CloseHub", "OpenHub", "CloseHub"], GetHubEvents()[..5]);
         var button = new List<eKestryNetworkHubButtonStatus>();
         KestryNetworkHubButtonManager.Instance.OnKestryNetworkHubButtonStatusChanged += button.Add;
         play.TapOnMap("Beach");
         play.Arrive("Beach");
-        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // others make room for it, and take the room back
+        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // other UI elements that have made space for the button then move back
     }
 
     [Fact]
-    public void The_shelf_can_be_closed_in_a_window_that_is_higher_than_wide()
+    public void Hub_can_be_closed_in_a_portrait_window()
     {
         Display.Main.RenderingSize = new(960, 1040);
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.OpenMap();
-        OpenShelf();
+        OpenHub();
         play.StepFor(1);
         TapOn("Shelf", "Close");
-        play.StepUntil(() => Shelf is null);
+        play.StepUntil(() => Hub is null);
     }
 
     [Fact]
-    public void A_game_that_makes_room_for_the_shelf_goes_on_also_when_that_does_not_come()
+    public void Game_that_pauses_for_the_hub_resumes_if_the_hub_does_not_open()
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.OpenMap();
@@ -280,18 +280,18 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         AdvertisementHelper.CanShowAdvertisements = static () => false;
         play.StepUntil(button.IsKestryNetworkHubButtonVisible);
         TapOn("Toys", "Face");
-        AnswerNumbers();
+        AnswerNumberChallenge();
         play.StepFor(1);
         Assert.False(PauseManager.Instance.IsPaused);
         AdvertisementHelper.CanShowAdvertisements = static () => true;
-        OpenShelf();
+        OpenHub();
         Assert.True(PauseManager.Instance.IsPaused);
     }
 
     [Fact]
-    public void The_button_is_whole_as_soon_as_it_can_be_tapped()
+    public void Hub_button_has_all_its_textures_when_it_becomes_visible()
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
@@ -301,35 +301,35 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     }
 
     [Fact]
-    public void Who_asks_for_something_waits_until_the_shelf_is_closed()
+    public void Mission_does_not_start_until_the_hub_is_closed()
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.Tap("Brisa");
-        play.StepUntil(static () => Friend is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
+        play.StepUntil(static () => Character is not null && Objects.FindFirst<ActivityMissionNPCSpot>() is not null, seconds: 15);
         play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
         TapOn("Toys", "Face");
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!.Position + new Vector3(0, 0, -1.2f));
-        AnswerNumbers();
-        play.StepUntil(() => Shelf is not null);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Objects.FindFirst<ActivityMissionNPCSpot>()!.NpcReference!.Position + new Vector3(0, 0, -1.2f));
+        AnswerNumberChallenge();
+        play.StepUntil(() => Hub is not null);
         play.StepFor(3);
-        Assert.False(IsSomebodyHeard);
+        Assert.False(IsMissionActive);
         TapOn("Shelf", "Close");
-        play.StepUntil(static () => IsSomebodyHeard, seconds: 2);
+        play.StepUntil(static () => IsMissionActive, seconds: 2);
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-    private static bool IsSomebodyHeard => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static bool IsMissionActive => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
 
     [Fact]
-    public void Escape_closes_the_question_and_not_the_trays_below_it()
+    public void Escape_closes_the_age_gate_but_not_the_trays_behind_it()
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.Travel("CrystalLumenhall");
-        for (int times = 0; times < 2; times++)
+        for (int i = 0; i < 2; i++)
         {
             play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
             TapOn("Toys", "Face");
@@ -344,34 +344,34 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         Assert.False(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
     }
 
-    [Theory, InlineData("button"), InlineData("first question"), InlineData("shelf"), InlineData("second question"), InlineData("second question under way")]
-    public void When_the_net_is_gone_the_game_is_still_there(string step)
+    [Theory, InlineData("button"), InlineData("first age gate"), InlineData("hub"), InlineData("second age gate"), InlineData("opening the second age gate")]
+    public void Game_continues_when_the_connection_is_lost(string step)
     {
-        Begin();
+        StartOnline();
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.OpenMap();
         play.StepUntil(() => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
-        if (step == "first question")
+        if (step == "first age gate")
         {
             TapOn("Toys", "Face");
             play.AwaitScreen("AgeGate");
         }
         else if (step != "button")
         {
-            OpenShelf();
-            if (step != "shelf") TapOn("Shelf", "MGA");
-            if (step == "second question") play.AwaitScreen("AgeGate");
+            OpenHub();
+            if (step != "hub") TapOn("Shelf", "MGA");
+            if (step == "second age gate") play.AwaitScreen("AgeGate");
         }
-        areRunning = false;
+        isOnline = false;
         KestryInternetReachability.Refresh();
         play.StepFor(1);
-        if (step == "first question") AnswerNumbers();
+        if (step == "first age gate") AnswerNumberChallenge();
         play.AwaitScreen("WorldMap");
         play.StepFor(1);
-        Assert.Null(Shelf);
+        Assert.Null(Hub);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
-        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // or Escape would do nothing from now on
+        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // otherwise the Escape key would have no effect any more
         Assert.Empty(pages);
         play.TapOnMap("Beach");
         play.Arrive("Beach");

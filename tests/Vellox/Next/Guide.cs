@@ -4,13 +4,14 @@ using System.Text.RegularExpressions;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// The files that the guides have others copy. In them a paragraph begins with the file's path, and its text follows:
+/// Creates the files that the guides for developers contain, so that tests can check them. In a guide, a paragraph begins with the path of a file, and the
+/// text of the file follows:
 /// <code>
 /// `attic/Audio/Locations/Attic.asset.json` is its music.
 ///
 /// ```json
 /// </code>
-/// A test writes those of a chapter, before the game starts: <c>content.Follow("A new place", ("Attic", "Cellar"))</c>.
+/// A test creates all files of a chapter before the game starts: <c>content.Follow("A new place", ("Attic", "Cellar"))</c>.
 /// </summary>
 internal static partial class Guide
 {
@@ -19,8 +20,11 @@ internal static partial class Guide
 
     private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
 
-    /// <param name="names">Other ones in place of the guide's, in any case, so that whoever tries it out beside the test has one of their own.</param>
-    public static void Follow(this TestContent content, string chapter, params (string Guide, string Own)[] names)
+    /// <param name="names">
+    /// Names in the guide and their replacements, also in upper and lower case. With names of its own, the test does not clash with the files of a developer
+    /// who is following the guide.
+    /// </param>
+    public static void Follow(this TestContent content, string chapter, params (string Guide, string Replacement)[] names)
     {
         var files = File.Matches(Read(chapter));
         Assert.NotEmpty(files);
@@ -28,15 +32,15 @@ internal static partial class Guide
 
         string Renamed(string text)
         {
-            foreach (var (guide, own) in names)
-                text = text.Replace(guide, own).Replace(guide.ToUpperInvariant(), own.ToUpperInvariant()).Replace(guide.ToLowerInvariant(), own.ToLowerInvariant());
+            foreach (var (original, replacement) in names)
+                text = text.Replace(original, replacement).Replace(original.ToUpperInvariant(), replacement.ToUpperInvariant()).Replace(original.ToLowerInvariant(), replacement.ToLowerInvariant());
             return text;
         }
     }
 
-    private static string Read(string chapter, [CallerFilePath] string here = "")
+    private static string Read(string chapter, [CallerFilePath] string sourceFile = "")
     {
-        var root = Path.Combine(Path.GetDirectoryName(here)!, "../../..");
+        var root = Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..");
         var chapters = pages.SelectMany(page => System.IO.File.ReadAllText(Path.Combine(root, page)).Split("\n## "));
         return Assert.Single(chapters, text => text.StartsWith(chapter + "\n", StringComparison.Ordinal));
     }

@@ -4,19 +4,19 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What the guides write in the middle of a sentence: a component, settings, or a number that a clip moves, such as "Light.Intensity".</summary>
+/// <summary>Checks what the guides mention within sentences: components, settings, and fields that a clip can animate, such as "Light.Intensity".</summary>
 public sealed partial class GuideLinesTests
 {
     [GeneratedRegex("`(?<part>\\{\"type\": [^`\n]+\\})`|`\"(?<type>[A-Z]\\w+)\\.(?<field>[A-Z]\\w+)\"`")]
     private static partial Regex Parts { get; }
 
     [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
-    public void Whatever_part_a_guide_names_is_there(string page)
+    public void Components_settings_and_fields_in_the_guides_exist(string page)
     {
         using var content = new TestContent().IncludeGameContent();
         using var play = new Play().ExpectErrors();
-        var parts = Parts.Matches(Read(page)).Select(static found => found.Groups["part"] is { Success: true } part ? part.Value
-            : $$"""{"type": "{{found.Groups["type"]}}", "{{found.Groups["field"]}}": 1}""").ToArray();
+        var parts = Parts.Matches(Read(page)).Select(static match => match.Groups["part"] is { Success: true } part ? part.Value
+            : $$"""{"type": "{{match.Groups["type"]}}", "{{match.Groups["field"]}}": 1}""").ToArray();
         for (int i = 0; i < parts.Length; i++)
         {
             bool isSettings = KnownTypes.Find((string)JsonNode.Parse(parts[i])!["type"]!, typeof(Asset)) is not null;
@@ -24,8 +24,8 @@ public sealed partial class GuideLinesTests
             Resources.Load($"Lines/{i}", typeof(EngineObject));
         }
         Assert.NotEmpty(parts);
-        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // models and pictures are the reader's own
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // the models and images in the examples do not exist
     }
 
-    private static string Read(string page, [CallerFilePath] string here = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(here)!, "../../..", page));
+    private static string Read(string page, [CallerFilePath] string sourceFile = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..", page));
 }

@@ -2,11 +2,11 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Whoever follows "src/Vellox/README.md" has another friend.</summary>
+/// <summary>Adds a character as described in "src/Vellox/README.md".</summary>
 public sealed class NextFriendTests
 {
     [Fact]
-    public void The_sixth_friend_is_chosen_out_of_the_tray_and_walks()
+    public void New_character_can_be_chosen_in_the_tray_and_walks()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("A new friend", ("Pip", "Quill"));
@@ -16,13 +16,13 @@ public sealed class NextFriendTests
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
         play.Change("Quill");
 
-        var friend = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform;
-        var goal = friend.Position + new Vector3(0, 0, -3);
-        play.Lead(() => goal, until: () => Vector3.Distance(friend.Position, goal) < 1);
+        var character = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform;
+        var goal = character.Position + new Vector3(0, 0, -3);
+        play.Lead(() => goal, until: () => Vector3.Distance(character.Position, goal) < 1);
     }
 
     [Fact]
-    public void A_copy_with_the_id_of_another_friend_is_told_and_takes_nobody_away()
+    public void Character_with_a_duplicate_ID_is_logged_and_ignored()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("quill/Friends/Known/Quill.asset.json", """{"type": "CharacterDescriptorAsset", "_data": {"_id": "Tansy", "_template": "Friends/Tansy"}}""");

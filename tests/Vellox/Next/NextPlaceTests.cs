@@ -7,7 +7,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Whoever follows "src/Vellox/README.md" has another place.</summary>
+/// <summary>Adds a location as described in "src/Vellox/README.md".</summary>
 public sealed class NextPlaceTests
 {
     private sealed class Yard : OutdoorStage
@@ -17,14 +17,14 @@ public sealed class NextPlaceTests
     }
 
     [Fact]
-    public void A_place_may_be_the_same_on_each_visit()
+    public void Outdoor_stage_without_layouts_has_no_layers()
     {
         using var play = new Play();
         Assert.Equal(0, Objects.New("Yard").Add<Yard>().LayerCount);
     }
 
     [Fact]
-    public void Its_road_and_the_map_lead_there_and_it_has_the_music_the_quest_and_the_way_back_that_lie_in_its_folder()
+    public void New_location_has_an_entrance_a_button_on_the_map_music_a_quest_and_an_exit()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("A new place", ("Attic", "Cellar"));

@@ -13,141 +13,141 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>One more of each thing that there is to do, as "src/Vellox/README.md" has others add it, met by a child.</summary>
+/// <summary>Adds one quest, trail, poster and cupcake of each kind as described in "src/Vellox/README.md", and plays them.</summary>
 [Trait("Length", "Medium")]
 public sealed class NextQuestTests : IDisposable
 {
-    private const int Visits = 40;                           // what is new comes by chance
+    private const int MaxVisits = 40;                           // new content is picked at random
 
     private readonly TestContent content = new TestContent().IncludeGameContent();
     private readonly Play play = new();
-    private readonly List<string> said = [];
+    private readonly List<string> voiceovers = [];
 
-    public NextQuestTests() => VoiceoverManager.VoiceoverStarted += line =>
+    public NextQuestTests() => VoiceoverManager.VoiceoverStarted += voiceover =>
     {
-        if (line.IsPlaying) said.Add(line.Resource.ResourceName);
+        if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);
     };
 
     public void Dispose()
     {
-        using (content) play.Dispose();                     // it tells of errors
+        using (content) play.Dispose();                     // throws an exception if errors were logged
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
 
-    private void StartIn(string place, string friend)
+    private void StartIn(string location, string character)
     {
-        play.StartIn(place);
-        if (Friend is null) play.Tap(friend);
-        play.StepUntil(() => Friend?.ID == friend);
+        play.StartIn(location);
+        if (Character is null) play.Tap(character);
+        play.StepUntil(() => Character?.ID == character);
     }
 
-    /// <summary>Comes back until it is the new one's turn.</summary>
-    private void ReturnUntil(Func<bool> hasCome, string place, Func<bool> isReady)
+    /// <summary>Leaves and returns until the new content has been picked.</summary>
+    private void ReturnUntil(Func<bool> hasAppeared, string location, Func<bool> isReady)
     {
-        for (int visit = 1; visit <= Visits; visit++)
+        for (int visit = 1; visit <= MaxVisits; visit++)
         {
             play.StepUntil(isReady, seconds: 20);
-            if (hasCome()) return;
+            if (hasAppeared()) return;
             play.GoStraightTo("Garden");
-            play.GoStraightTo(place);
+            play.GoStraightTo(location);
         }
-        Assert.Fail($"it has not come on {Visits} visits");
+        Assert.Fail($"the new content did not appear on {MaxVisits} visits");
     }
 
-    private void GoTo(Vector3 place)
+    private void MoveTo(Vector3 position)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(3);
     }
 
-    private void GoTo(ActivityMissionNPCSpotHandler asker)
+    private void MoveTo(ActivityMissionNPCSpotHandler questGiver)
     {
-        var there = asker.NPCSpot!.NpcReference!;
-        GoTo(there.Position + there.Forward * 1.3f);
+        var npc = questGiver.NPCSpot!.NpcReference!;
+        MoveTo(npc.Position + npc.Forward * 1.3f);
     }
 
-    private void Ask(ActivityMissionNPCSpotHandler asker)
+    private void StartQuest(ActivityMissionNPCSpotHandler questGiver)
     {
-        GoTo(asker);
+        MoveTo(questGiver);
         play.StepUntil(static () => Activities.IsMissionActive && !CharacterUtilities.IsControlsLocked, seconds: 8);
-        Assert.Contains(said, static line => line.StartsWith("VO_LOST_DRAGON_", StringComparison.Ordinal));
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_DRAGON_", StringComparison.Ordinal));
         play.Step(2);
     }
 
-    private void FollowQuests()
+    private void AddQuests()
     {
-        var spoken = Directory.CreateDirectory($"{content.Path}/spoken/Audio/VO/en").FullName;
-        File.Copy($"{content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{spoken}/VO_LOST_DRAGON_MARE.ogg");
+        var voiceFolder = Directory.CreateDirectory($"{content.Path}/spoken/Audio/VO/en").FullName;
+        File.Copy($"{content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{voiceFolder}/VO_LOST_DRAGON_MARE.ogg");
         content.Follow("Lost and gathered", ("Kite", "Dragon"));
     }
 
     [Fact]
-    public void Something_new_is_lost_asked_for_by_its_own_name_and_brought_back()
+    public void New_lost_item_is_requested_by_its_name_and_can_be_returned()
     {
-        FollowQuests();
+        AddQuests();
         StartIn("Beach", "Tansy");
-        TreasureHuntNpcSpotHandler? giver = null;
-        ReturnUntil(() => (giver = Array.Find(Givers(), static giver => giver.AssociatedItem!.Name.StartsWith("Dragon", StringComparison.Ordinal))) is not null, "Beach", static () => Givers().Length == 2);
-        Ask(giver!);
-        var item = giver!.AssociatedItem!;
-        GoTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
-        play.StepUntil(() => item.Transform.IsChildOf(Friend!.SceneObject!.Transform), seconds: 2);
-        GoTo(giver);
+        TreasureHuntNpcSpotHandler? questGiver = null;
+        ReturnUntil(() => (questGiver = Array.Find(FindQuestGivers(), static questGiver => questGiver.AssociatedItem!.Name.StartsWith("Dragon", StringComparison.Ordinal))) is not null, "Beach", static () => FindQuestGivers().Length == 2);
+        StartQuest(questGiver!);
+        var item = questGiver!.AssociatedItem!;
+        MoveTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
+        play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 2);
+        MoveTo(questGiver);
         play.StepUntil(static () => !Activities.IsMissionActive, seconds: 8);
-        Assert.Contains(said, static line => line.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
 
-        static TreasureHuntNpcSpotHandler[] Givers() => [.. Objects.FindActive<TreasureHuntNpcSpotHandler>().Where(static giver => giver.AssociatedItem is not null)];
+        static TreasureHuntNpcSpotHandler[] FindQuestGivers() => [.. Objects.FindActive<TreasureHuntNpcSpotHandler>().Where(static questGiver => questGiver.AssociatedItem is not null)];
     }
 
     [Fact]
-    public void Something_new_is_gathered_where_nobody_wanted_anything_before()
+    public void New_gather_quest_appears_in_a_location_that_had_none()
     {
-        FollowQuests();
+        AddQuests();
         StartIn("Beach", "Tansy");
         play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Any(), seconds: 20);
-        var asker = Objects.FindActive<GatherNpcSpotHandler>().Single();
-        Ask(asker);
-        for (int found = 0; found < 2; found++)
+        var questGiver = Objects.FindActive<GatherNpcSpotHandler>().Single();
+        StartQuest(questGiver);
+        for (int i = 0; i < 2; i++)
         {
-            GoTo(Objects.FindActive<GatherItemController>().First(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf).Transform.Position);
+            MoveTo(Objects.FindActive<GatherItemController>().First(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf).Transform.Position);
             play.StepFor(1);
         }
-        play.StepUntil(() => asker.IsActivityStarted, seconds: 3);
-        GoTo(asker);
+        play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
+        MoveTo(questGiver);
         play.StepUntil(static () => !Activities.IsMissionActive, seconds: 9);
-        Assert.Contains(said, static line => line.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
     }
 
     [Fact]
-    public void A_new_vase_is_broken_and_made_whole()
+    public void New_vase_can_be_repaired()
     {
         content.Follow("Trails", ("Kettle", "Samovar"));
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal), "SaltmereBay", static () => Skill().CurrentStartPoint is not null);
-        GoTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        MoveTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
         play.StepUntil(static () => Skill().FollowPath!.IsActive, seconds: 9);
         play.Lead(static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => !Skill().IsActive);
-        Assert.Contains(said, static line => line.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
 
         static TansySkillActivityManager Skill() => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
     }
 
     [Fact]
-    public void Somebody_new_is_stuck_in_the_hay_and_freed()
+    public void New_critter_can_be_freed_from_the_hay()
     {
         content.Follow("Trails", ("Mouse", "Vole"));
         StartIn("Beach", "Garrow");
         ReturnUntil(() =>
         {
-            GoTo(Rescue().NPC!.Transform.Position + new Vector3(0, 0, -1.2f));
+            MoveTo(Rescue().NPC!.Transform.Position + new Vector3(0, 0, -1.2f));
             play.StepUntil(static () => Rescue().FollowPath!.IsActive, seconds: 6);
             return Rescue().StuckCritter!.Name.StartsWith("Vole", StringComparison.Ordinal);
         }, "Beach", static () => Rescue() is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true });
         play.StepUntil(() =>
         {
-            Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
+            Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
             return !Rescue().CanCritterMove;
         }, seconds: 30);
         Assert.True(Rescue().StuckCritter!.ActiveInHierarchy);
@@ -157,65 +157,65 @@ public sealed class NextQuestTests : IDisposable
     }
 
     [Fact]
-    public void A_new_poster_pays_and_keeps_its_colours_when_the_next_one_comes()
+    public void New_poster_grants_shimmer_and_stays_painted_when_another_one_is_added()
     {
         content.Follow("Cupcakes and posters", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
-        ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", HaveCome);
-        var picture = Find("Comet")!;
-        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // what lies about would be counted, too
-        GoTo(picture.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", AreAllLoaded);
+        var poster = Find("Comet")!;
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // shimmer on the ground would be counted, too
+        MoveTo(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         play.StepFor(2);
         int before = Shimmers();
-        play.Hand.Tap(Play.PointOf(picture.Transform.Find("Sheet")!.Object));
+        play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
         play.StepFor(2.5f);
-        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, picture.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
-        Assert.StartsWith("PuffCake", picture.PosterFX!.Name);
+        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.StartsWith("PuffCake", poster.PosterFX!.Name);
 
         content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
         play.Restart();
         StartIn("SaltmereBay", "Tansy");
-        ReturnUntil(static () => Find("Comet") is not null && Find("Asteroid") is not null, "SaltmereBay", HaveCome);
+        ReturnUntil(static () => Find("Comet") is not null && Find("Asteroid") is not null, "SaltmereBay", AreAllLoaded);
         Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
 
-        static bool HaveCome() => Objects.FindActive<PosterInteractable>().Length == 4;
-        static PosterInteractable? Find(string picture) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == picture);
+        static bool AreAllLoaded() => Objects.FindActive<PosterInteractable>().Length == 4;
+        static PosterInteractable? Find(string imageName) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == imageName);
         static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
     }
 
     [Fact]
-    public void A_new_cupcake_comes_after_the_others_and_lies_there_still_when_the_next_one_comes()
+    public void New_cupcake_appears_after_the_others_and_persists_when_another_one_is_added()
     {
         content.Follow("Cupcakes and posters", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
         content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
         StartIn("SaltmereBay", "Tansy");
         var trails = new List<string>();
-        for (int kind = 0; kind < 4; kind++)
+        for (int i = 0; i < 4; i++)
         {
-            Lay();
-            trails.Add(Eat());
+            CreateCupcake();
+            trails.Add(CollectCupcake());
         }
         Assert.Equal(4, trails.Distinct().Count());
         Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
 
-        for (int kind = 0; kind <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); kind++) Lay();
+        for (int i = 0; i <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); i++) CreateCupcake();
         content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
         play.Restart();
         StartIn("SaltmereBay", "Tansy");
-        Assert.StartsWith("TrailOfComets", Eat());
+        Assert.StartsWith("TrailOfComets", CollectCupcake());
 
-        void Lay()
+        void CreateCupcake()
         {
             CoreServices.Get<ICupcakeService>()!.CreateCupcake();
             play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
         }
 
-        string Eat()
+        string CollectCupcake()
         {
             play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
-            GoTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
+            MoveTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
             play.StepFor(1.5f);
-            return Friend!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name;
+            return Character!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name;
         }
     }
 }

@@ -11,7 +11,7 @@ using Kestry.Vellox.Tests.Parents;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>One more screen, minigame, language and module, as the guides have others add them.</summary>
+/// <summary>Adds a view, a minigame, a language and a module as described in the guides.</summary>
 public sealed class NextScreenTests : IDisposable
 {
     private readonly TestContent content = new TestContent().IncludeGameContent();
@@ -19,11 +19,11 @@ public sealed class NextScreenTests : IDisposable
 
     public void Dispose()
     {
-        using (content) play.Dispose();                     // it tells of errors
+        using (content) play.Dispose();                     // throws an exception if errors were logged
     }
 
     [Fact]
-    public void A_new_screen_opens_and_closes()
+    public void New_view_opens_and_closes()
     {
         content.Follow("Screens", ("Shop", "Stall"));
         play.Start();
@@ -54,15 +54,15 @@ public sealed class NextScreenTests : IDisposable
     private sealed class DragonsAsset : MinigameAsset<Dragons>;
 
     [Fact]
-    public void Who_steps_to_a_new_minigame_plays_it_and_comes_back()
+    public void New_minigame_starts_at_its_entrance_and_returns_to_the_location()
     {
         content.Follow("Minigames", ("Kite", "Dragon"));
         play.StartIn("Beach");
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
-        var entry = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.Place!.Transform);
-        entry.Transform.Position = new(2.7f, 0, -3.1f);
-        play.Lead(() => entry.Transform.Position, until: static () => Game.IsCovered);
+        var entrance = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.Place!.Transform);
+        entrance.Transform.Position = new(2.7f, 0, -3.1f);
+        play.Lead(() => entrance.Transform.Position, until: static () => Game.IsCovered);
         play.AwaitScreen("Dragons");
         play.StepFor(4);
         Assert.Equal("Dragons", FlowManager.Instance.CurrentView!.Name);
@@ -70,7 +70,7 @@ public sealed class NextScreenTests : IDisposable
     }
 
     [Fact]
-    public void A_new_language_has_its_name_can_be_chosen_and_is_read()
+    public void New_language_can_be_chosen_under_its_own_name_and_is_saved()
     {
         content.Follow("Texts");
         play.Start();
@@ -103,7 +103,7 @@ public sealed class NextScreenTests : IDisposable
     }
 
     [Fact]
-    public void A_new_module_starts_with_its_settings()
+    public void New_module_is_initialized_with_its_settings()
     {
         content.Follow("Modules", ("Weather", "Tide"));
         play.Start();

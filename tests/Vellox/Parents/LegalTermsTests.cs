@@ -3,16 +3,16 @@ namespace Kestry.Vellox.Tests.Parents;
 public sealed class LegalTermsTests
 {
     [Theory, InlineData(true), InlineData(false)]
-    public void What_is_new_in_the_terms_is_read_on_the_way_into_the_game(bool knowsFilm)
+    public void New_legal_terms_are_shown_once_before_the_game_starts(bool hasSeenIntro)
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
         using var play = new Play();
-        if (knowsFilm) Preferences.Set("Intro_WasShown", 1);           // else its last picture still lies there
-        for (int start = 0; start < 2; start++)
+        if (hasSeenIntro) Preferences.Set("Intro_WasShown", 1);           // otherwise the last frame of the intro is still visible behind the terms
+        for (int launch = 0; launch < 2; launch++)
         {
             play.Begin();
-            if (start == 0)
+            if (launch == 0)
             {
                 play.AwaitScreen("LegalPrompt");
                 play.StepFor(1);

@@ -8,18 +8,18 @@ namespace Kestry.Vellox.Tests.Parents;
 public sealed class QuestionOnTheMapTests
 {
     [Fact]
-    public void A_question_of_things_in_the_world_lies_over_the_map_and_keeps_its_fingers_to_itself()
+    public void Age_gate_in_world_space_covers_the_map_and_receives_the_touches()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.OpenMap();
-        int map = Objects.Find("WorldMap")!.InChildren<Canvas>()!.SortingOrder;
+        int mapSortingOrder = Objects.Find("WorldMap")!.InChildren<Canvas>()!.SortingOrder;
         var result = AgeGateChallengeResult.Cancelled;
         var gate = new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" };
         gate.Closed += closed => result = closed;
         gate.ShowAgeGate();
         play.AwaitScreen("SequenceGate");
-        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > map, $"{part.Name} lies under the map"));
+        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > mapSortingOrder, $"{part.Name} is drawn below the map"));
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer)
             play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(Objects.Find("Key" + digit)!.Transform.Position).XY());
         play.AwaitScreen("WorldMap");
@@ -28,14 +28,14 @@ public sealed class QuestionOnTheMapTests
     }
 
     [Fact]
-    public void However_a_child_leaves_the_question_the_game_goes_on()
+    public void Game_continues_however_the_player_leaves_the_age_gate()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.OpenMap();
         foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.PressKey(Key.Escape), () => play.Hand.Tap(new(15, 15))])
         {
-            Ask();
+            OpenAgeGate();
             leave();
             play.AwaitScreen("WorldMap");
             Assert.True(Input.MultiTouch);
@@ -44,18 +44,18 @@ public sealed class QuestionOnTheMapTests
         play.Arrive("Beach");
 
         play.OpenMap();
-        Ask();
-        Assert.True(Journey.Begin("GO_TO_SALTMEREBAY_STAGE", null));          // as a friend's invitation might
+        OpenAgeGate();
+        Assert.True(Journey.Begin("GO_TO_SALTMEREBAY_STAGE", null));          // as after a tap on a character's marker
         play.Arrive("SaltmereBay");
         Assert.Empty(Objects.FindActive<AgeGate>());
         Assert.True(Input.MultiTouch);
         play.Travel("Beach");
 
-        void Ask()
+        void OpenAgeGate()
         {
             play.Tap("Gear");
             play.AwaitScreen("AgeGate");
-            play.StepFor(1);                                 // around it nothing closes yet
+            play.StepFor(1);                                 // until a tap beside the age gate closes it
         }
 
         void AnswerWrongTwice()

@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Tests.Parents;
 public sealed class SettingsTests
 {
     [Fact]
-    public void A_parent_finds_another_language_and_silence_and_both_last()
+    public void Language_and_muted_music_persist_after_a_restart()
     {
         using var play = new Play();
         play.Start();
@@ -29,9 +29,9 @@ public sealed class SettingsTests
             play.Tap(language);
             play.Step(2);
             var texts = CoreServices.Get<ILocalizationService>()!;
-            var seen = Objects.FindActive<KUIText>();
-            Assert.All(seen.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
-            foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"]) Assert.Contains(seen, text => text.Value == texts.GetText(key, null));
+            var visibleTexts = Objects.FindActive<KUIText>();
+            Assert.All(visibleTexts.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
+            foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"]) Assert.Contains(visibleTexts, text => text.Value == texts.GetText(key, null));
         }
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
 
@@ -45,7 +45,7 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void A_text_that_gets_another_language_while_it_unfolds_has_just_the_room_that_it_needs()
+    public void Section_has_the_right_height_if_the_language_changes_while_it_expands()
     {
         using var play = new Play();
         play.Start();
@@ -59,25 +59,25 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void From_the_map_to_the_settings_and_back_the_world_is_seen_again()
+    public void Closing_the_settings_restores_the_cameras_of_the_map()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.OpenMap();
-        var cameras = Seeing();
+        var cameras = GetActiveCameras();
         play.OpenSettings();
-        Assert.True(Seeing().Count < cameras.Count);
+        Assert.True(GetActiveCameras().Count < cameras.Count);
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("WorldMap");
-        Assert.Equal(cameras, Seeing());
+        Assert.Equal(cameras, GetActiveCameras());
         play.TapOnMap("Beach");
         play.Arrive("Beach");
 
-        static List<string> Seeing() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
+        static List<string> GetActiveCameras() => [.. Objects.FindActive<Camera>().Where(static camera => camera.Enabled).Select(static camera => camera.Name).Order()];
     }
 
     [Fact]
-    public void A_finger_that_slides_off_the_gear_asks_for_nothing_and_a_button_in_the_world_leads_there_too()
+    public void Dragging_from_the_gear_opens_no_age_gate_but_an_InfoMenuButton_does()
     {
         using var play = new Play();
         play.Start();
@@ -98,7 +98,7 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void Where_there_are_advertisements_a_parent_can_switch_them_off()
+    public void Advertisements_can_be_disabled_if_the_configuration_allows_it()
     {
         using var play = new Play();
         play.Start();
@@ -115,7 +115,7 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void Arrow_keys_lead_through_the_settings_and_never_to_what_lies_below()
+    public void Arrow_keys_select_only_visible_controls_of_the_settings()
     {
         using var play = new Play();
         play.Start();
@@ -123,25 +123,25 @@ public sealed class SettingsTests
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["CREDITS"]}""");
         play.Step(2);
         play.Hand.Tap(Play.PointOf(In("Row00Music", "Switch")));
-        var screen = Objects.Find("Settings")!.Transform;
+        var view = Objects.Find("Settings")!.Transform;
         var list = Objects.FindActive<KUIScrollRect>().Single(static list => list.Name == "List");
-        var met = new HashSet<string>();
+        var selectedNames = new HashSet<string>();
         foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
             for (int i = 0; i < 14; i++)
             {
                 play.Hand.PressKey(key);
                 var selected = EventSystem.Current!.Selected!.Transform;
-                met.Add(selected.Name);
-                Assert.True(selected.IsChildOf(screen), $"{key} leads to {selected.Name}");
+                selectedNames.Add(selected.Name);
+                Assert.True(selected.IsChildOf(view), $"{key} selects {selected.Name}, which is not part of the settings");
                 if (!selected.IsChildOf(list.Transform)) continue;
                 play.StepFor(0.6f);
-                Assert.True(list.View.Rect.Contains(list.View.ToLocal(selected.Position).XY()), $"{key} leads to {selected.Name}, out of sight");
+                Assert.True(list.View.Rect.Contains(list.View.ToLocal(selected.Position).XY()), $"{key} selects {selected.Name}, which is not visible");
             }
-        Assert.Superset(new HashSet<string> { "ja", "Row08Agreement", "Home" }, met);
+        Assert.Superset(new HashSet<string> { "ja", "Row08Agreement", "Home" }, selectedNames);
     }
 
     [Fact]
-    public void Rows_go_and_come_back_while_the_settings_are_open()
+    public void Configuration_shows_and_hides_rows_while_the_settings_are_open()
     {
         using var play = new Play();
         play.Start();
@@ -154,9 +154,9 @@ public sealed class SettingsTests
         }
     }
 
-    /// <summary>Whatever stands there can be used; what cannot is not there.</summary>
+    /// <summary>All text rows that are visible have to work.</summary>
     [Fact]
-    public void Every_text_unfolds_or_opens_and_closes_again()
+    public void Each_text_row_expands_or_opens_a_dialog_and_closes_again()
     {
         using var play = new Play();
         play.Start();
@@ -166,14 +166,14 @@ public sealed class SettingsTests
         {
             var row = Row(name);
             ScrollTo(row);
-            float folded = Height(row);
+            float collapsedHeight = Height(row);
             play.Hand.Tap(Play.PointOf(In(name, "Heading")));
             play.StepFor(0.5f);
-            Assert.True(Height(row) > folded + 200, $"{name} is {Height(row)} high");
+            Assert.True(Height(row) > collapsedHeight + 200, $"{name} is only {Height(row)} high after it was expanded");
             ScrollTo(row);
             play.Hand.Tap(Play.PointOf(In(name, "Heading")));
             play.StepFor(0.5f);
-            Assert.Equal(folded, Height(row));
+            Assert.Equal(collapsedHeight, Height(row));
         }
         foreach (var name in (string[])["Row06Help", "Row07Privacy", "Row08Agreement"])
         {
@@ -188,12 +188,12 @@ public sealed class SettingsTests
         static SceneObject Row(string name) => Objects.Find(name) ?? throw new KeyNotFoundException(name);
         static float Height(SceneObject row) => ((LayoutRect)row.Transform).Size.Y;
 
-        // Until its heading lies at the upper edge, or the list is at its end.
+        // Scrolls until the top of the row is at the upper edge, or to the end of the list.
         void ScrollTo(SceneObject row)
         {
             var content = list.Content!;
-            float room = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y, top = -((LayoutRect)row.Transform).LocalPosition.Y - ((LayoutRect)row.Transform).Rect.Max.Y;
-            content.AnchoredPosition = new(content.AnchoredPosition.X, Math.Clamp(top, 0, Math.Max(0, room)));
+            float maxScroll = content.Size.Y - ((LayoutRect)content.Parent!).Size.Y, top = -((LayoutRect)row.Transform).LocalPosition.Y - ((LayoutRect)row.Transform).Rect.Max.Y;
+            content.AnchoredPosition = new(content.AnchoredPosition.X, Math.Clamp(top, 0, Math.Max(0, maxScroll)));
             play.StepFor(0.3f);
         }
     }
@@ -203,7 +203,7 @@ public sealed class SettingsTests
 
 internal static class SettingsVisit
 {
-    /// <summary>Taps the gear and answers the question at the door.</summary>
+    /// <summary>Taps the gear and passes the age gate.</summary>
     public static void OpenSettings(this Play play)
     {
         play.Tap("Gear");

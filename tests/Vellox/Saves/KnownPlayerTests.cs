@@ -9,10 +9,10 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Somebody who has played for two hours some versions ago, and starts the game of today.</summary>
+/// <summary>Loads the save data of a player who has played an earlier version for two hours.</summary>
 public sealed class KnownPlayerTests : IDisposable
 {
-    private const string Won = """
+    private const string ExpectedItems = """
         Character Character_Brisa:1 Character_Coralie:1 Character_Garrow:1 Character_Tansy:1 Character_Wrenna:1
         Furniture Furniture_Armchair_01:1 Furniture_CoffeeTable_01:1 Furniture_FloorLamp_02:1 Furniture_SideTable_01:1 Furniture_Sofa_01:0 Furniture_Sofa_03:1 Furniture_Stool_01:2 Furniture_Telescope:1 Furniture_YogaMat_01:1
         Decoration Decor_FruitBowl:1 Decor_Lantern_01:1 Decor_MagicLantern:1 Decor_MusicPlayer_01:1 Decor_Plant_01:2 Decor_PlushiePigasus:1
@@ -24,29 +24,29 @@ public sealed class KnownPlayerTests : IDisposable
 
     public KnownPlayerTests()
     {
-        ZipFile.ExtractToDirectory(Path.Combine(Here(), "two-hours.zip"), App.UserFolder);
-        App.UserFolder += "";                               // as after a new start
+        ZipFile.ExtractToDirectory(Path.Combine(GetSourceFolder(), "two-hours.zip"), App.UserFolder);
+        App.UserFolder += "";                               // reloads the preferences
     }
 
     public void Dispose() => play.Dispose();
 
-    private static string Trays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
+    private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
         $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
 
     [Fact]
-    public void All_that_was_won_furnished_and_left_lying_is_there()
+    public void Save_data_of_an_earlier_version_is_complete()
     {
         play.Start();
-        ExpectAll();
-        foreach (var place in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(place);     // what cannot be read is an error
+        ExpectCompleteGame();
+        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(location);     // unreadable save data logs an error, which fails the test
     }
 
-    private void ExpectAll()
+    private void ExpectCompleteGame()
     {
-        Assert.Equal(Won, Trays);
+        Assert.Equal(ExpectedItems, ItemsInTrays);
         Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
         play.GoStraightTo("CrystalLumenhall");
-        play.StepFor(2);                                    // who sits has taken place
+        play.StepFor(2);                                    // until the characters are seated
         Assert.Equal("""
             Character_Coralie -0.1 3.1
             Character_Garrow 0.0 4.0
@@ -54,31 +54,31 @@ public sealed class KnownPlayerTests : IDisposable
             Furniture_FloorLamp_02 1.9 5.4
             Furniture_Plant_01 5.3 5.3
             Furniture_Sofa_01 0.0 2.5
-            """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.0} {thing.Transform.Position.Z:0.0}").Order()));
+            """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(static prop => $"{prop.Id} {prop.Transform.Position.X:0.0} {prop.Transform.Position.Z:0.0}").Order()));
     }
 
     [Fact]
-    public void Without_her_preferences_she_is_no_beginner_and_once_they_are_back_all_is_as_it_was()
+    public void Lost_preferences_do_not_restart_the_tutorials_and_can_be_restored()
     {
-        string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), aside = Path.Combine(App.UserFolder, "aside");
-        File.Move(preferences, aside);
+        string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), backup = Path.Combine(App.UserFolder, "aside");
+        File.Move(preferences, backup);
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
         play.AwaitScreen("LandingPage");
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         play.StepFor(5);
-        Assert.Equal((Won, false), (Trays, CharacterUtilities.IsControlsLocked));
+        Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
 
-        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // her next gift counts as the first
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // the next gift counts as the first one
         play.Restart();
         Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
 
         play.Crash();
-        File.Move(aside, preferences, overwrite: true);
+        File.Move(backup, preferences, overwrite: true);
         play.Start();
-        ExpectAll();
+        ExpectCompleteGame();
     }
 
-    private static string Here([CallerFilePath] string path = "") => Path.GetDirectoryName(path)!;
+    private static string GetSourceFolder([CallerFilePath] string path = "") => Path.GetDirectoryName(path)!;
 }

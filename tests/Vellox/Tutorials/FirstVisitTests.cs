@@ -12,16 +12,16 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Somebody who has never played comes to the town.</summary>
+/// <summary>The tutorial that runs when a player visits the town for the first time.</summary>
 public sealed class FirstVisitTests : IDisposable
 {
     private readonly Play play = new();
 
-    public FirstVisitTests() => Come();
+    public FirstVisitTests() => StartFirstVisit();
 
     public void Dispose() => play.Dispose();
 
-    private void Come()
+    private void StartFirstVisit()
     {
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
@@ -30,35 +30,35 @@ public sealed class FirstVisitTests : IDisposable
         play.Arrive("SaltmereBay");
     }
 
-    private static IFtuxService? Lesson => CoreServices.Get<IFtuxService>();
+    private static IFtuxService? Tutorial => CoreServices.Get<IFtuxService>();
     private static ICharacter Tansy => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
-    private static Vector3 Place => Tansy.SceneObject!.Transform.Position;
+    private static Vector3 CharacterPosition => Tansy.SceneObject!.Transform.Position;
     private static TansySkillActivityManager Skill => (TansySkillActivityManager)CoreServices.Get<IActivitiesService>()!.GetActivity(TansySkillActivityManager.ActivityID)!;
     private static SceneObject[] Shimmers => [.. Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>().Select(static shimmer => shimmer.Object)];
-    private static bool IsMapOffered => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
+    private static bool IsMapAvailable => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
 
-    /// <summary>What is on it, of all that show.</summary>
-    private static string? FindLargestSign() => Objects.FindActive<Props.ApproachOnTouch>().Where(static sign => sign.Object.Get<CircleCollider2D>() is not null).MaxBy(static sign => sign.Transform.WorldScale.X)
+    /// <summary>Returns the name of the icon on the largest visible marker.</summary>
+    private static string? FindLargestMarkerIcon() => Objects.FindActive<Props.ApproachOnTouch>().Where(static marker => marker.Object.Get<CircleCollider2D>() is not null).MaxBy(static marker => marker.Transform.WorldScale.X)
         ?.Transform.Parent!.FindBelow("Icon")?.Object.Get<SpriteRenderer>()?.Sprite?.Name;
 
-    private void GoTo(Vector3 place)
+    private void MoveTo(Vector3 position)
     {
-        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Tansy.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(6);
     }
 
-    private static bool IsInPicture(Vector3 place) => Camera.Main!.WorldToScreen(place) is var at && at.X > 0 && at.Y > 0 && at.X < Display.Main.RenderingSize.X && at.Y < Display.Main.RenderingSize.Y;
+    private static bool IsInView(Vector3 position) => Camera.Main!.WorldToScreen(position) is var point && point.X > 0 && point.Y > 0 && point.X < Display.Main.RenderingSize.X && point.Y < Display.Main.RenderingSize.Y;
 
-    private void WatchFilmAndWalkToMat() => WalkTo(WatchFilm());
+    private void WatchIntroAndWalkToMat() => WalkTo(WatchIntro());
 
-    private FtuxNavigatableProp WatchFilm()
+    private FtuxNavigatableProp WatchIntro()
     {
         play.StepFor(3);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        Assert.False(IsMapOffered);
+        Assert.False(IsMapAvailable);
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!;
         play.StepUntil(() => mat.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 18);
-        play.StepFor(1.5f);                                 // the picture has come down to her
+        play.StepFor(1.5f);                                 // the camera has moved down to Tansy
         Assert.Equal("Tansy", Tansy.ID);
         return mat;
     }
@@ -75,20 +75,20 @@ public sealed class FirstVisitTests : IDisposable
         play.StepFor(1.2f);
         foreach (var shimmer in Shimmers.OrderByDescending(static shimmer => shimmer.Transform.Position.X))
         {
-            GoTo(shimmer.Transform.Position);
+            MoveTo(shimmer.Transform.Position);
             play.StepFor(0.3f);
         }
         play.StepFor(2.5f);
     }
 
     [Fact]
-    public void The_lesson_leads_from_the_film_to_the_first_gift_and_never_comes_again()
+    public void Tutorial_leads_from_the_intro_to_the_first_gift_and_runs_only_once()
     {
-        WatchFilmAndWalkToMat();
+        WatchIntroAndWalkToMat();
         CollectShimmer();
         Assert.Equal(6, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
 
-        GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
         play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
         for (int i = 0; i <= Skill.FollowPath!.LastActiveCheckpointIndex; i++)
         {
@@ -98,59 +98,59 @@ public sealed class FirstVisitTests : IDisposable
             if (i == 1)
             {
                 RunIntoClosedGate();
-                play.StepFor(8);                            // she thinks it over, and the camera looks far ahead
+                play.StepFor(8);                            // while the player hesitates, the camera shows the trail far ahead
                 Assert.Equal("TrailView", CoreServices.Get<Cameras.ICameraService>()!.GetActiveVirtualCamera()!.Name);
             }
-            if (i > 0) Assert.All((Vector3[])[Place, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static seen => Assert.True(IsInPicture(seen)));
-            GoTo(Skill.FollowPath.GetCheckpointPosition(i));
+            if (i > 0) Assert.All((Vector3[])[CharacterPosition, Skill.FollowPath.GetCheckpointPosition(i), Skill.FollowPath.GetCheckpointPosition(Skill.FollowPath.LastActiveCheckpointIndex)], static position => Assert.True(IsInView(position)));
+            MoveTo(Skill.FollowPath.GetCheckpointPosition(i));
         }
         play.StepUntil(() => Objects.FindFirst<GiftAnimationComponent>() is not null, seconds: 25);
-        Assert.False(IsMapOffered);
-        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 30);
+        Assert.False(IsMapAvailable);
+        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 30);
         play.StepFor(2);
-        Assert.True(IsMapOffered);
+        Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Null(Objects.Find("ShimmerView"));
-        Assert.Equal("WayCrystalLumenhall", FindLargestSign());             // "Follow the crystals!"
-        var said = new List<string>();
-        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.Name);
+        Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());             // "Follow the crystals!"
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
         play.StepFor(15, 1 / 10f);
-        Assert.Contains("VO_FTUX_RESTORE", said);                           // again, and nothing that leads elsewhere
-        Assert.DoesNotContain("HelpWanted", said);
-        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", said);                // nobody is welcomed who has been there for minutes
-        var before = Place;
+        Assert.Contains("VO_FTUX_RESTORE", voiceovers);                           // repeated, with no suggestion to do something else
+        Assert.DoesNotContain("HelpWanted", voiceovers);
+        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);                // no welcome after minutes in the town
+        var before = CharacterPosition;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         play.StepFor(2);
-        Assert.True(Vector3.Distance(before, Place) > 1);
-        GoTo(new(0, 0, -12));                               // the other end of the town
+        Assert.True(Vector3.Distance(before, CharacterPosition) > 1);
+        MoveTo(new(0, 0, -12));                             // at the other end of the town
         play.StepFor(1);
-        Assert.Equal("WayCrystalLumenhall", FindLargestSign());
+        Assert.Equal("WayCrystalLumenhall", FindLargestMarkerIcon());
 
         play.Restart();
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
     }
 
     [Fact]
-    public void Whoever_has_found_who_waits_is_not_sent_there_once_more()
+    public void Reminder_to_find_the_NPC_stops_when_the_player_has_arrived()
     {
-        WatchFilmAndWalkToMat();
+        WatchIntroAndWalkToMat();
         CollectShimmer();
-        var said = new List<string>();
-        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.Name);
-        play.StepUntil(() => said.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
+        var voiceovers = new List<string>();
+        VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
+        play.StepUntil(() => voiceovers.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
         play.StepFor(13);
-        GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        MoveTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
         play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 2);
-        said.Clear();
+        voiceovers.Clear();
         play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
-        Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", said);
+        Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", voiceovers);
     }
 
-    /// <summary>Also one on its lower half: no lantern stands before it.</summary>
+    /// <summary>Taps the lower half of the shimmer. No lantern may hide it.</summary>
     [Fact]
-    public void A_tap_on_the_first_shimmer_fetches_it()
+    public void Tapping_the_first_shimmer_collects_it()
     {
-        WatchFilmAndWalkToMat();
+        WatchIntroAndWalkToMat();
         play.StepUntil(() => Shimmers.Length == 6, seconds: 2);
         play.StepFor(1.2f);
         play.Hand.Tap(Camera.Main!.WorldToScreen(Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)!.Transform.Position).XY());
@@ -159,103 +159,103 @@ public sealed class FirstVisitTests : IDisposable
 
     private void RunIntoClosedGate()
     {
-        var (before, gate, said) = (Place, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
-        void Hear(ManagedVoiceover line) => said.Add(line.Resource.Name);
-        VoiceoverManager.VoiceoverStarted += Hear;
-        GoTo(gate - new Vector3(0, 0, 3));
+        var (before, gate, voiceovers) = (CharacterPosition, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
+        void Record(ManagedVoiceover voiceover) => voiceovers.Add(voiceover.Resource.Name);
+        VoiceoverManager.VoiceoverStarted += Record;
+        MoveTo(gate - new Vector3(0, 0, 3));
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
-        play.StepUntil(() => Vector3.Distance(Place, gate) < 1.3f, seconds: 4);
+        play.StepUntil(() => Vector3.Distance(CharacterPosition, gate) < 1.3f, seconds: 4);
         play.StepFor(2);
         Assert.True(Tansy.SceneObject!.Transform.Forward.Z < -0.7f);
-        Assert.Contains(said, static line => line.Contains("HOOFSTEPS", StringComparison.OrdinalIgnoreCase));
-        VoiceoverManager.VoiceoverStarted -= Hear;
-        GoTo(before);
+        Assert.Contains(voiceovers, static voiceover => voiceover.Contains("HOOFSTEPS", StringComparison.OrdinalIgnoreCase));
+        VoiceoverManager.VoiceoverStarted -= Record;
+        MoveTo(before);
     }
 
     [Fact]
-    public void A_trail_that_cannot_be_had_holds_up_nobody()
+    public void Tutorial_continues_if_the_trail_cannot_be_loaded()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("broken/Skills/Hoofprints/FirstVisit.asset.json", "{");
         play.ExpectErrors().Crash();
-        Come();
-        WatchFilmAndWalkToMat();
+        StartFirstVisit();
+        WatchIntroAndWalkToMat();
         CollectShimmer();
-        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 60);
+        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
         play.StepFor(2);
-        Assert.True(IsMapOffered);
+        Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
     [Fact]
-    public void Without_a_mat_to_walk_to_the_lesson_goes_on()
+    public void Tutorial_continues_if_the_mat_cannot_be_loaded()
     {
         using var content = new TestContent().IncludeGameContent();
         foreach (var file in (string[])["Ftux/Container.template", "Skills/Hoofprints/FirstVisit.asset"]) content.Write($"broken/{file}.json", "{");
         play.ExpectErrors().Crash();
-        Come();
+        StartFirstVisit();
         play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 30);
         Assert.Contains(play.LogErrors, static error => error.Contains("no mat"));
         play.StepFor(3);
         foreach (var shimmer in Objects.FindActive<Shimmer>())
         {
-            GoTo(shimmer.Transform.Position);
+            MoveTo(shimmer.Transform.Position);
             play.StepFor(0.3f);
         }
-        play.StepUntil(() => Lesson!.IsAdventureFtuxCompleted, seconds: 60);
+        play.StepUntil(() => Tutorial!.IsAdventureFtuxCompleted, seconds: 60);
         play.StepFor(2);
-        Assert.True(IsMapOffered);
+        Assert.True(IsMapAvailable);
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
     [Fact]
-    public void What_a_child_has_to_find_stays_in_the_picture()
+    public void Tutorial_targets_stay_in_view()
     {
-        var mat = WatchFilm();
-        play.StepFor(20);                                   // she thinks it over
-        foreach (int side in (int[])[-1, 1]) Assert.True(IsInPicture(mat.Transform.Position + new Vector3(side, 0, 0)));
-        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(-3.5f, 0, -1)).XY());     // "Tap on the path": it is wider than the mat
+        var mat = WatchIntro();
+        play.StepFor(20);                                   // the player hesitates
+        foreach (int side in (int[])[-1, 1]) Assert.True(IsInView(mat.Transform.Position + new Vector3(side, 0, 0)));
+        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(-3.5f, 0, -1)).XY());     // the voiceover says "Tap on the path", which is wider than the mat
         play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
         play.StepFor(2);
-        GoTo(new(-22, 0, 1));                               // past all of it
+        MoveTo(new(-22, 0, 1));                             // past all shimmer
         play.StepFor(3);
-        Assert.All(Shimmers, static shimmer => Assert.True(IsInPicture(shimmer.Transform.Position)));
-        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // nobody strolls before it
+        Assert.All(Shimmers, static shimmer => Assert.True(IsInView(shimmer.Transform.Position)));
+        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // NPCs that walk around do not hide the shimmer
     }
 
     [Fact]
-    public void A_visit_that_is_broken_off_gives_the_back_button_back()
+    public void Unfinished_tutorial_restores_the_back_button()
     {
-        var screen = FlowManager.Instance.CurrentViewNode!;
-        screen.ExitsOnBack = false;
-        using (var visit = new FtuxService())
+        var view = FlowManager.Instance.CurrentViewNode!;
+        view.ExitsOnBack = false;
+        using (var tutorial = new FtuxService())
         {
-            visit.SetBackButtonExitEnabled(true);
-            Assert.True(screen.ExitsOnBack);
+            tutorial.SetBackButtonExitEnabled(true);
+            Assert.True(view.ExitsOnBack);
         }
-        Assert.False(screen.ExitsOnBack);
+        Assert.False(view.ExitsOnBack);
     }
 
     [Fact]
-    public void A_step_that_fails_is_left_out()
+    public void Failed_tutorial_step_is_skipped()
     {
         play.ExpectErrors();
-        var step = new FtuxState("Film", "FirstStep", static () => throw new InvalidOperationException("there is no film"), new());
+        var step = new FtuxState("Cutscene", "FirstStep", static () => throw new InvalidOperationException("there is no cutscene"), new());
         step.Enter();
         Assert.Equal("FirstStep", step.Update());
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Who_breaks_off_begins_anew(bool closesProgram)
+    public void Unfinished_tutorial_starts_again_on_the_next_visit(bool closesGame)
     {
-        WatchFilmAndWalkToMat();
+        WatchIntroAndWalkToMat();
         play.StepFor(2);
-        GoTo(Shimmers[0].Transform.Position);
+        MoveTo(Shimmers[0].Transform.Position);
         play.StepFor(2);
-        if (closesProgram)
+        if (closesGame)
         {
             play.Crash();
-            Come();
+            StartFirstVisit();
         }
         else
         {
@@ -268,8 +268,8 @@ public sealed class FirstVisitTests : IDisposable
             play.Tap("Play");
             play.Arrive("SaltmereBay");
         }
-        Assert.False(Lesson!.IsAdventureFtuxCompleted);
-        WatchFilmAndWalkToMat();
+        Assert.False(Tutorial!.IsAdventureFtuxCompleted);
+        WatchIntroAndWalkToMat();
         Assert.Equal(0, CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value);
     }
 }

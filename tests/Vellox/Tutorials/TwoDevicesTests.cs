@@ -5,10 +5,10 @@ using Kestry.Vellox.Ftux;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A player whose other device has something to tell.</summary>
+/// <summary>The progress in the tutorials, for a player with two devices.</summary>
 public sealed class TwoDevicesTests : IDisposable
 {
-    private const string TownSeen = "FtuxCompleted", RoomSeen = "FtuxDollhouseCompleted";
+    private const string FirstVisitKey = "FtuxCompleted", RoomTutorialKey = "FtuxDollhouseCompleted";
 
     private readonly Play play = new();
     private readonly Cloud cloud = new();
@@ -18,31 +18,31 @@ public sealed class TwoDevicesTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void A_lesson_that_was_had_there_does_not_come_here()
+    public void Tutorials_completed_on_another_device_are_complete_here_too()
     {
-        using var lessons = new FtuxService();
-        cloud.Bring(TownSeen, RoomSeen);
-        Assert.True(lessons.IsAdventureFtuxCompleted && lessons.IsDollhouseFtuxCompleted);
+        using var tutorials = new FtuxService();
+        cloud.Receive(FirstVisitKey, RoomTutorialKey);
+        Assert.True(tutorials.IsAdventureFtuxCompleted && tutorials.IsDollhouseFtuxCompleted);
     }
 
     [Fact]
-    public void Whoever_is_being_led_is_led_to_the_end_and_takes_nothing_from_the_other_device()
+    public void Cloud_progress_does_not_complete_a_running_tutorial()
     {
-        using var lessons = new FtuxService();
-        lessons.AdventureFtuxCompleted += static _ => { };
-        cloud.Bring(TownSeen);
-        Assert.False(lessons.IsAdventureFtuxCompleted);
-        lessons.SetAdventureFtuxCompleted(true);
-        Assert.False(SaveManager.Instance.ContainsKey(RoomSeen));       // it would be sent as news
+        using var tutorials = new FtuxService();
+        tutorials.AdventureFtuxCompleted += static _ => { };
+        cloud.Receive(FirstVisitKey);
+        Assert.False(tutorials.IsAdventureFtuxCompleted);
+        tutorials.SetAdventureFtuxCompleted(true);
+        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // a tutorial that is not complete must not be uploaded as a new value
     }
 
     private sealed class Cloud : ICloudSaving
     {
         public event Action? ReadComplete;
 
-        public void Bring(params string[] lessons)
+        public void Receive(params string[] keys)
         {
-            foreach (var lesson in lessons) SaveManager.Instance.Save(lesson, true);
+            foreach (var key in keys) SaveManager.Instance.Save(key, true);
             ReadComplete?.Invoke();
         }
 
