@@ -4,11 +4,11 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
 {
-    /// <summary>Several rooms add to them under one path.</summary>
-    private static readonly HashSet<string> tables = ["Catalogue", "Layers", "XML/Flow"];
+    /// <summary>Several content folders can have a file with one of these paths. The game merges them.</summary>
+    private static readonly HashSet<string> mergedFiles = ["Catalogue", "Layers", "XML/Flow"];
 
     [Fact]
-    public void Every_file_of_the_content_can_be_loaded()
+    public void All_content_files_can_be_loaded()
     {
         using var play = new Play().ExpectErrors();
         foreach (var file in Files.All)
@@ -20,24 +20,24 @@ public sealed class ContentFilesTests
     }
 
     [Fact]
-    public void Whatever_a_document_says_is_read()
+    public void All_properties_of_the_configuration_files_are_known()
     {
         using var play = new Play();
         DataServerClient.IsOffline = true;
-        var served = Directory.GetFiles(Path.Combine(Files.Root, "../tests/Servers/Documents"));
+        var serverFiles = Directory.GetFiles(Path.Combine(Files.Root, "../tests/Servers/Documents"));
         foreach (var type in KnownTypes.FindAll(typeof(DynamicConfiguration)))
         {
             var configuration = (DynamicConfiguration)KnownTypes.Create(type.FullName!, type);
-            foreach (var document in Files.At("Configs/" + configuration.Key).Select(static file => file.FullName).Concat(served).Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key))
+            foreach (var document in Files.At("Configs/" + configuration.Key).Select(static file => file.FullName).Concat(serverFiles).Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key))
                 configuration.LoadFromJsonString(File.ReadAllText(document));
         }
         Assert.DoesNotContain(play.LogLines, static line => line.StartsWith("document", StringComparison.Ordinal));
     }
 
     [Fact]
-    public void No_two_rooms_have_a_file_of_the_same_path()
+    public void Content_folders_have_no_files_with_the_same_path()
     {
-        var twice = Files.All.Where(file => !tables.Contains(file.Path) && !file.Path.EndsWith("/strings")).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
-        Assert.Empty(twice.Select(group => string.Join(" and ", group)));
+        var duplicates = Files.All.Where(file => !mergedFiles.Contains(file.Path) && !file.Path.EndsWith("/strings")).GroupBy(file => file.Path + file.Kind).Where(group => group.Count() > 1);
+        Assert.Empty(duplicates.Select(group => string.Join(" and ", group)));
     }
 }

@@ -6,35 +6,35 @@ namespace Kestry.Vellox.Tests;
 public sealed class FirstStartTests
 {
     [Fact]
-    public void Somebody_new_sees_the_whole_film_once_whatever_the_fingers_do()
+    public void Intro_video_is_shown_once_and_cannot_be_skipped()
     {
         using var play = new Play();
-        BeginFilm();
-        play.Restart();                                     // it can wait
-        BeginFilm();
+        StartIntro();
+        play.Restart();                                     // the intro is shown again if it was interrupted
+        StartIntro();
         for (int i = 0; i < 3; i++)
         {
             play.Hand.Tap(Display.Main.RenderingSize / 2);
             play.StepFor(0.15f);
             play.Hand.PressKey(Key.Escape);
         }
-        var film = Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
-        double left = film.Length - film.Time, begin = Clock.Time;
+        var video = Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
+        double remainingSeconds = video.Length - video.Time, startTime = Clock.Time;
         play.AwaitScreen("LandingPage");
-        Assert.InRange(Clock.Time - begin, left, left + 2);
+        Assert.InRange(Clock.Time - startTime, remainingSeconds, remainingSeconds + 2);
         Assert.False(AudioManager.Instance.VideoAudioSource!.IsPlaying);
 
         play.Restart();
         play.Begin();
-        bool isThere = false;
+        bool isVideoShown = false;
         play.StepUntil(() =>
         {
-            isThere |= Objects.Find("VideoPlayer") is not null;
+            isVideoShown |= Objects.Find("VideoPlayer") is not null;
             return !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView?.Name == "LandingPage";
         });
-        Assert.False(isThere);
+        Assert.False(isVideoShown);
 
-        void BeginFilm()
+        void StartIntro()
         {
             play.Begin();
             play.AwaitScreen("VideoPlayer");
@@ -43,7 +43,7 @@ public sealed class FirstStartTests
     }
 
     [Fact]
-    public void Where_nothing_can_be_saved_the_game_is_played_all_the_same()
+    public void Game_runs_if_nothing_can_be_saved()
     {
         using var play = new Play().ExpectErrors();
         Directory.CreateDirectory(App.UserFolder);

@@ -8,28 +8,31 @@ using Kestry.Theatre;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The whole game, from its first scene, without a window.</summary>
+/// <summary>Runs the whole game without a window, from its first scene on.</summary>
 internal static class Game
 {
-    private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+    /// <summary>ID under which the graphics benchmark saves its result. A saved result keeps the benchmark from running in each test.</summary>
+    private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
-    /// <summary>Some hundred tests begin it anew, and most of their time would go into the same models and pictures, and into clearing up.</summary>
+    /// <summary>
+    /// Hundreds of tests start the whole game. To make this faster, decoded models and images are kept between tests, and no garbage collections are requested.
+    /// </summary>
     [ModuleInitializer]
     internal static void BeginQuickly()
     {
         (DecodedCache.IsEnabled, Memory.CollectsGarbage) = (true, false);
-        StoredRecords.Register();                            // not every test starts the whole game
+        StoredRecords.Register();                            // not all tests start the whole game
     }
 
-    /// <summary>Whoever makes another one finds out whether children can play there.</summary>
-    public static TheoryData<string> PlacesOutdoors => [.. Locations.LocationInfo.All.Select(static place => place.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
+    /// <summary>All outdoor locations. A test that uses this list also checks locations that are added later.</summary>
+    public static TheoryData<string> PlacesOutdoors => [.. Locations.LocationInfo.All.Select(static location => location.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 
-    /// <summary>By a loading screen, whichever it is.</summary>
+    /// <summary>True while a loading screen is visible.</summary>
     public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
 
-    /// <summary>Up to the landing page, as somebody who knows the town and the room.</summary>
+    /// <summary>Starts the game and waits for the landing page. The player has already seen the intro and completed the tutorials.</summary>
     public static void Start(this Play play)
     {
         foreach (var seen in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "Intro_WasShown", "MapNotification_CrystalLumenhall"]) Preferences.Set(seen, 1);
@@ -37,40 +40,40 @@ internal static class Game
         play.AwaitScreen("LandingPage");
     }
 
-    /// <summary>The program starts; somebody new first sees a film.</summary>
+    /// <summary>Starts the game. First-time players see the intro video before the landing page.</summary>
     public static void Begin(this Play play)
     {
-        Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
+        Preferences.Set(BenchmarkResultKey, "20000000");
         Features.Register();
         StartHooks.Add();
         play.Load("0");
     }
 
-    /// <summary>Begins in the town, as children do, and elsewhere without the way through it.</summary>
-    public static void StartIn(this Play play, string place)
+    /// <summary>Starts the game and enters a location. The town is entered from the landing page, as players do, and other locations directly.</summary>
+    public static void StartIn(this Play play, string location)
     {
         play.Start();
-        if (place == "SaltmereBay")
+        if (location == "SaltmereBay")
         {
             play.Tap("Play");
-            play.Arrive(place);
+            play.Arrive(location);
         }
-        else play.GoStraightTo(place);
+        else play.GoStraightTo(location);
     }
 
-    /// <summary>By no road, and not by the map.</summary>
-    public static void GoStraightTo(this Play play, string place)
+    /// <summary>Enters a location directly, without an exit or the map.</summary>
+    public static void GoStraightTo(this Play play, string location)
     {
-        Tag.TryGetValue(place + "CenterSpawnPoint", out var middle);          // the room has none
-        Stages.Journey.Begin(Locations.LocationInfo.ByName(place)!.FlowAction, middle, isByExit: false);
-        play.Arrive(place);
+        Tag.TryGetValue(location + "CenterSpawnPoint", out var middle);          // the room has no such spawn point
+        Stages.Journey.Begin(Locations.LocationInfo.ByName(location)!.FlowAction, middle, isByExit: false);
+        play.Arrive(location);
     }
 
-    public static void Travel(this Play play, string place)
+    public static void Travel(this Play play, string location)
     {
         play.OpenMap();
-        play.TapOnMap(place);
-        play.Arrive(place);
+        play.TapOnMap(location);
+        play.Arrive(location);
     }
 
     public static void OpenMap(this Play play)
@@ -85,42 +88,42 @@ internal static class Game
     public static void AwaitScreen(this Play play, string name)
     {
         play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name, seconds: 30);
-        play.StepFor(0.15f);                                // no hand is faster
+        play.StepFor(0.15f);                                // players do not react faster than this
     }
 
-    /// <summary>The place stands, and nothing covers it any more.</summary>
-    public static void Arrive(this Play play, string place)
+    /// <summary>Waits until the stage has loaded and nothing covers it.</summary>
+    public static void Arrive(this Play play, string location)
     {
-        play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == place, seconds: 30);
+        play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == location, seconds: 30);
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered);
         play.Step(3);
     }
 
-    /// <summary>Takes another friend out of the tray, which opens and closes by itself, too.</summary>
-    public static void Change(this Play play, string friend)
+    /// <summary>Chooses another character in the tray. The tray may open or close by itself in the meantime.</summary>
+    public static void Change(this Play play, string character)
     {
         var tray = Objects.Find("FriendTray")!.Transform;
         play.StepUntil(() =>
         {
-            var played = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID;
-            if (played == friend) return true;
-            play.Hand.Tap(Play.PointOf(tray.FindBelow(Objects.Find("CloseArea") is null ? played : friend)!.Object));
+            var active = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID;
+            if (active == character) return true;
+            play.Hand.Tap(Play.PointOf(tray.FindBelow(Objects.Find("CloseArea") is null ? active : character)!.Object));
             play.StepFor(1.5f);
             return false;
         });
     }
 
-    /// <summary>Leads the friend by a held finger, as children do.</summary>
-    /// <param name="to">Where it is now; nowhere while there is nothing to go to.</param>
+    /// <summary>Leads the player character with a held touch, as children do.</summary>
+    /// <param name="to">Returns the current target, or null while there is none.</param>
     public static void Lead(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)
     {
-        var way = new AutoplayPointer();
+        var pointer = new AutoplayPointer();
         double end = Clock.Time + seconds;
-        for (int looks = 0; !until(); looks++)
+        for (int i = 0; !until(); i++)
         {
-            if (Clock.Time > end) Assert.Fail($"the friend did not come to {to()} within {seconds} s, {way.RemainingDistance:0.0} m are left");
-            if (looks % 60 == 0) play.Hand.Lift();           // somebody may have come by and taken the finger
-            if (to() is { } place && way.Find(place)) play.Hand.Press(way.ScreenPoint);
+            if (Clock.Time > end) Assert.Fail($"the character did not reach {to()} within {seconds} s, {pointer.RemainingDistance:0.0} m are left");
+            if (i % 60 == 0) play.Hand.Lift();           // another object may have received the touch
+            if (to() is { } target && pointer.Find(target)) play.Hand.Press(pointer.ScreenPoint);
             play.Step(2);
         }
         play.Hand.Lift();

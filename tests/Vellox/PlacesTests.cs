@@ -10,115 +10,118 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class PlacesTests
 {
-    private const float HalfOfWay = 0.55f;                  // metres; nobody is stuck in it, and a finger finds the ground
+    private const float MinPathRadius = 0.55f;                  // metres; characters do not get stuck, and touches reach the ground
 
-    /// <summary>Of each place that says where one can walk.</summary>
+    /// <summary>Paths of the templates that define where characters can walk, one for each location.</summary>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
 
     [Theory, MemberData(nameof(Ways))]
-    public void Whoever_arrives_can_walk_wherever_there_is_something_to_do(string path)
+    public void Exits_and_stroll_positions_are_reachable_from_the_spawn_point(string path)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
-        var arrivals = Below(ways, "SpawnPoints");
+        var arrivals = GetChildren(ways, "SpawnPoints");
         var walker = Objects.New("Walker").Add<Navigator>();
         walker.Transform.Position = arrivals[0].Position;
         play.Step();
 
         var route = new NavigationPath();
-        var unreachable = arrivals.Concat(Below(ways, "WaysOut")).Concat(Below(ways, "Stroll"))
+        var unreachable = arrivals.Concat(GetChildren(ways, "WaysOut")).Concat(GetChildren(ways, "Stroll"))
             .Where(spot => !walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete || Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f);
         Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
     }
 
-    /// <summary>What stands about, to be touched or carried, leaves wide ways to all spots of a place.</summary>
+    /// <summary>Props may not make a path too narrow. All positions that can be reached without them must still be reachable.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
-    public void Things_close_no_way(string place)
+    public void Props_leave_wide_paths_to_all_positions(string location)
     {
         using var play = new Play();
-        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
-        ways.Object.Get<NavigationMesh>()!.WalkerRadius = HalfOfWay;
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
+        ways.Object.Get<NavigationMesh>()!.WalkerRadius = MinPathRadius;
         var walker = Objects.New("Walker").Add<Navigator>();
-        walker.Transform.Position = Below(ways, "SpawnPoints")[0].Position;
+        walker.Transform.Position = GetChildren(ways, "SpawnPoints")[0].Position;
         play.Step();
-        var open = Spots().Where(IsReached).ToList();
+        var open = GetPositions().Where(IsReachable).ToList();
 
-        SetOut(place, play);
-        Assert.Equal("", string.Join(" ", open.Where(spot => !IsReached(spot)).Select(static spot => $"{spot.X},{spot.Z}")));
+        AddProps(location, play);
+        Assert.Equal("", string.Join(" ", open.Where(position => !IsReachable(position)).Select(static position => $"{position.X},{position.Z}")));
 
-        IEnumerable<Vector3> Spots()
+        IEnumerable<Vector3> GetPositions()
         {
             for (int x = -24; x <= 24; x++)
                 for (int z = -20; z <= 20; z++) yield return new(x, 0, z);
         }
 
-        bool IsReached(Vector3 spot)
+        bool IsReachable(Vector3 position)
         {
             var route = new NavigationPath();
-            return Navigation.Nearest(spot, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(spot, route) && Vector3.Distance(route.Corners[^1], spot) < 1.2f;     // something may stand right there
+            return Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;     // a prop may stand exactly there
         }
     }
 
-    /// <summary>It is taken from 1.25 m, and closes no road meanwhile.</summary>
+    /// <summary>Characters pick up an item from a distance of 1.25 m. Until then, the item must not block the path to an exit.</summary>
     [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
-    public void From_everywhere_a_way_leads_to_what_was_lost(string place)
+    public void Lost_items_are_reachable_from_all_sides_and_block_no_exit(string location)
     {
         using var play = new Play();
-        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
-        SetOut(place, play);
-        var (route, missed) = (new NavigationPath(), new List<string>());
-        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition).Distinct())
+        AddProps(location, play);
+        var (route, problems) = (new NavigationPath(), new List<string>());
+        foreach (var itemPosition in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition).Distinct())
         {
-            var thing = Objects.Copy(Resources.Load<SceneObject>("Quests/Lost/Teapot")!);
-            thing.Transform.Position = spot;
+            var item = Objects.Copy(Resources.Load<SceneObject>("Quests/Lost/Teapot")!);
+            item.Transform.Position = itemPosition;
             play.Step();
             for (int x = -8; x <= 8; x += 2)
                 for (int z = -8; z <= 8; z += 2)
                 {
-                    walker.Warp(spot + new Vector3(x, 0, z));
-                    if (!walker.ComputePath(spot, route) || (route.Corners[^1] - spot).WithY(0).Length() > 1.25f) missed.Add($"{spot.X},{spot.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
+                    walker.Warp(itemPosition + new Vector3(x, 0, z));
+                    if (!walker.ComputePath(itemPosition, route) || (route.Corners[^1] - itemPosition).WithY(0).Length() > 1.25f) problems.Add($"{itemPosition.X},{itemPosition.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
                 }
-            walker.Warp(Below(ways, "SpawnPoints")[0].Position);
-            foreach (var road in Below(ways, "WaysOut"))
-                if (!walker.ComputePath(road.Position, route) || route.Status != PathStatus.Complete) missed.Add($"{spot.X},{spot.Z} closes the way to {road.Name}");
-            Objects.Destroy(thing);
+            walker.Warp(GetChildren(ways, "SpawnPoints")[0].Position);
+            foreach (var exit in GetChildren(ways, "WaysOut"))
+                if (!walker.ComputePath(exit.Position, route) || route.Status != PathStatus.Complete) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks the path to {exit.Name}");
+            Objects.Destroy(item);
         }
-        Assert.True(missed.Count == 0, string.Join("\n", missed.Distinct()));
+        Assert.True(problems.Count == 0, string.Join("\n", problems.Distinct()));
     }
 
-    /// <summary>A flag hangs beside its pole, and a surfboard leans.</summary>
+    /// <summary>
+    /// A post must block the navigation mesh at its position or at the centre of its bounds. These are not the same for a flag, which hangs beside its pole, or
+    /// for a surfboard that leans against something.
+    /// </summary>
     [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
-    public void Nobody_walks_through_a_post(string place)
+    public void Posts_cannot_be_walked_through(string location)
     {
         using var play = new Play();
-        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!);
-        var posts = SetOut(place, play).Select(static thing => (thing.Name, At: thing.Transform.Position, Shape: ShapeOf(thing))).Where(static thing => thing.Shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f }).ToList();
+        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!);
+        var posts = AddProps(location, play).Select(static prop => (prop.Name, At: prop.Transform.Position, Shape: ShapeOf(prop))).Where(static prop => prop.Shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f }).ToList();
         Assert.True(posts.Count > 5);
         Assert.Empty(posts.Where(static post => IsFree(post.At) && IsFree(post.Shape.Center)).Select(static post => $"{post.Name} at {post.At}"));
 
-        static Box ShapeOf(SceneObject thing) => thing.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds).DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
-        static bool IsFree(Vector3 spot) => Navigation.Nearest(spot.WithY(0), 0.05f, Navigation.AllAreas, out _);
+        static Box ShapeOf(SceneObject prop) => prop.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds).DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
+        static bool IsFree(Vector3 position) => Navigation.Nearest(position.WithY(0), 0.05f, Navigation.AllAreas, out _);
     }
 
-    private static List<SceneObject> SetOut(string place, Play play)
+    private static List<SceneObject> AddProps(string location, Play play)
     {
-        var standing = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
-        play.StepUntil(() => standing.TrueForAll(static thing => thing.IsDone));
-        foreach (var thing in standing) thing.Result!.SetActive(true);
+        var props = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        play.StepUntil(() => props.TrueForAll(static prop => prop.IsDone));
+        foreach (var prop in props) prop.Result!.SetActive(true);
         play.Step();
-        return [.. standing.Select(static thing => thing.Result!)];
+        return [.. props.Select(static prop => prop.Result!)];
     }
 
-    /// <summary>Who has lost something stops whoever comes nearer than 1.6 m: nobody who is only on the way out should.</summary>
+    /// <summary>Quest givers stop each character that comes closer than 1.6 m. This must not happen to players who only want to leave.</summary>
     [Theory, MemberData(nameof(Ways))]
-    public void Nobody_is_asked_for_help_on_the_way_through(string path)
+    public void Paths_between_spawn_points_and_exits_avoid_quest_givers(string path)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
         var givers = Resources.Load<TreasureHuntData>($"Quests/Hunts/{path.Split('/')[^2]}")!.TreasureHuntSpawnDatas!.Select(static spot => spot.TrotlingSpawnPosition).ToList();
-        List<Transform> ends = [.. Below(ways, "SpawnPoints"), .. Below(ways, "WaysOut")];
+        List<Transform> ends = [.. GetChildren(ways, "SpawnPoints"), .. GetChildren(ways, "WaysOut")];
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
 
@@ -130,39 +133,39 @@ public sealed class PlacesTests
             foreach (var to in ends)
                 if (to != from && walker.ComputePath(to.Position, route))
                     foreach (var giver in givers)
-                        if (Gap(route, giver) < 1.6f) caught.Add($"{giver} on the way from {from.Name} to {to.Name}");
+                        if (GetDistance(route, giver) < 1.6f) caught.Add($"{giver} on the path from {from.Name} to {to.Name}");
         }
         Assert.Empty(caught);
     }
 
     [Fact]
-    public void Nobody_asks_a_new_child_for_help_between_the_first_trail_and_her_room()
+    public void Path_from_the_first_trail_to_the_room_avoids_quest_givers()
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>("Scenery/SaltmereBay/Ways")!).Transform;
-        var child = Objects.New("Child").Add<Navigator>();
-        child.Transform.Position = Resources.Load<SplineAsset>("Skills/Hoofprints/FirstVisit/1a")!.GetPoint(1).Position;
+        var character = Objects.New("Child").Add<Navigator>();
+        character.Transform.Position = Resources.Load<SplineAsset>("Skills/Hoofprints/FirstVisit/1a")!.GetPoint(1).Position;
         play.Step();
         var route = new NavigationPath();
-        Assert.True(child.ComputePath(ways.FindBelow("CrystalLumenhall")!.Position, route));
+        Assert.True(character.ComputePath(ways.FindBelow("CrystalLumenhall")!.Position, route));
         var waiting = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
             .Concat(Resources.Load<FollowPathData>("Skills/Hoofprints/SaltmereBay")!.PathSets!.Select(static start => start!.StartingIndicator2));
-        Assert.DoesNotContain(waiting, who => Gap(route, who) < 2);
+        Assert.DoesNotContain(waiting, npc => GetDistance(route, npc) < 2);
     }
 
-    /// <summary>Whoever comes home from the sky would be back there after three steps.</summary>
+    /// <summary>A character that runs into an exit leaves the location. After a return from the sky, this would happen after three steps.</summary>
     [Theory, MemberData(nameof(Ways))]
-    public void No_way_from_here_to_there_leads_through_a_gate(string path)
+    public void Paths_within_a_location_avoid_its_exits(string path)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
-        var place = path.Split('/')[^2];
-        SetOut(place, play);
+        var location = path.Split('/')[^2];
+        AddProps(location, play);
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
-        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!;
-        Vector3[] spots = [.. Below(ways, "SpawnPoints").Concat(Below(ways, "Stroll")).Select(static spot => spot.Position), .. givers.Select(static giver => giver.TrotlingSpawnPosition), .. givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)];
-        var gates = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!;
+        Vector3[] spots = [.. GetChildren(ways, "SpawnPoints").Concat(GetChildren(ways, "Stroll")).Select(static spot => spot.Position), .. givers.Select(static giver => giver.TrotlingSpawnPosition), .. givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)];
+        var exits = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
 
         var (route, caught) = (new NavigationPath(), new HashSet<string>());
         foreach (var from in spots)
@@ -170,31 +173,31 @@ public sealed class PlacesTests
             walker.Warp(from);
             foreach (var to in spots)
                 if (to != from && walker.ComputePath(to, route))
-                    foreach (var gate in gates)
-                        if (Gap(route, gate.Transform.Position) < gate.StartVolume.Range) caught.Add($"{gate.Name} on the way from {from} to {to}");
+                    foreach (var exit in exits)
+                        if (GetDistance(route, exit.Transform.Position) < exit.StartVolume.Range) caught.Add($"{exit.Name} on the path from {from} to {to}");
         }
         Assert.Empty(caught);
     }
 
-    /// <summary>Who strolls keeps off a trail, but who has come to the market stays.</summary>
+    /// <summary>Other NPCs avoid trails when they walk around, but those at the market stay where they are.</summary>
     [Fact]
-    public void Nobody_at_the_market_stands_on_a_trail()
+    public void Market_NPCs_do_not_stand_on_a_trail()
     {
         using var play = new Play();
-        var steps = ((string[])["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"]).SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!)
+        var trailPositions = ((string[])["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"]).SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!)
             .SelectMany(static trail => Enumerable.Range(0, 101).Select(i => trail.GetPoint(i / 100f).Position)).ToArray();
-        var people = ((string[])["MarketMorning", "MarketChat"]).SelectMany(static day => Resources.Load<SceneObject>("Layouts/" + day)!.AllInChildren<NPCSpawnPoint>(inactive: true)).ToArray();
-        Assert.Equal(8, people.Length);
-        Assert.DoesNotContain(people, who => Array.Exists(steps, step => Vector3.Distance(step, who.Transform.Position) < 1));
+        var npcs = ((string[])["MarketMorning", "MarketChat"]).SelectMany(static layout => Resources.Load<SceneObject>("Layouts/" + layout)!.AllInChildren<NPCSpawnPoint>(inactive: true)).ToArray();
+        Assert.Equal(8, npcs.Length);
+        Assert.DoesNotContain(npcs, npc => Array.Exists(trailPositions, trailPosition => Vector3.Distance(trailPosition, npc.Transform.Position) < 1));
     }
 
-    private static float Gap(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+    private static float GetDistance(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
     {
-        var (way, aside) = ((route.Corners[i] - route.Corners[i - 1]).WithY(0), (point - route.Corners[i - 1]).WithY(0));
-        return (aside - way * Math.Clamp(Vector3.Dot(aside, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1)).Length();
+        var (segment, offset) = ((route.Corners[i] - route.Corners[i - 1]).WithY(0), (point - route.Corners[i - 1]).WithY(0));
+        return (offset - segment * Math.Clamp(Vector3.Dot(offset, segment) / Math.Max(segment.LengthSquared(), 1e-6f), 0, 1)).Length();
     });
 
-    private static List<Transform> Below(Transform ways, string name)
+    private static List<Transform> GetChildren(Transform ways, string name)
     {
         var group = ways.Find(name)!;
         return [.. Enumerable.Range(0, group.ChildCount).Select(group.Child)];

@@ -11,19 +11,19 @@ namespace Kestry.Vellox.Tests;
 public sealed class ShippedStartTests
 {
     [Fact]
-    public void From_the_first_scene_the_program_comes_through_all_of_its_modules()
+    public void All_modules_are_initialized_without_warnings()
     {
         using var play = new Play();
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // as on a slow device, which ends the benchmark early
         Assert.NotNull(Scene.ByName("LandingPage"));
         Assert.DoesNotContain(play.LogLines, line => line.Contains("Initializer: "));
     }
 
     [Theory, InlineData(null, "Low"), InlineData("Medium", "Medium")]
-    public void A_slow_machine_gets_the_plain_look_unless_somebody_has_chosen_one(string? chosen, string look)
+    public void Slow_device_gets_low_quality_unless_the_player_has_chosen_another(string? chosen, string quality)
     {
         using var play = new Play();
         if (chosen is not null) Quality.Set(Quality.Find(chosen));
@@ -31,11 +31,11 @@ public sealed class ShippedStartTests
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
         for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);
-        Assert.Equal(look, Quality.Name);
+        Assert.Equal(quality, Quality.Name);
     }
 
     [Fact]
-    public void Nobody_is_asked_for_anything_and_nothing_is_told()
+    public void Game_sends_no_network_requests()
     {
         using var play = new Play();
         StartHooks.Add();
@@ -54,30 +54,30 @@ public sealed class ShippedStartTests
     }
 
     [Fact]
-    public void Only_the_first_start_is_the_first_one_and_the_country_is_known()
+    public void First_launch_and_country_are_detected()
     {
         using var play = new Play();
-        for (int start = 1; start <= 2; start++)
+        for (int launch = 1; launch <= 2; launch++)
         {
             StartHooks.Add();
             App.ReachabilitySource = static () => Reachability.None;
             Phone.Current.LocaleId = "de-AT";
             Scene.LoadAsync("0");
             for (int i = 0; i < 300 && CoreServices.Get<ICharactersService>() is null; i++) play.Step(delta: 0.1f);
-            Assert.Equal((start == 1, "AT"), (SaveManager.Instance.IsFirstLaunch, StoreLocalization.Locale.CountryCode));
+            Assert.Equal((launch == 1, "AT"), (SaveManager.Instance.IsFirstLaunch, StoreLocalization.Locale.CountryCode));
             play.Restart();
         }
     }
 
     [Fact]
-    public void No_module_is_forgotten()
+    public void Initialization_scene_contains_all_modules()
     {
         var listed = File.ReadAllText(Files.At("Scenes/Initialization").Single().FullName);
         Assert.DoesNotContain(Files.Below("Modules"), module => !listed.Contains($"\"{module.Path}\""));
     }
 
     [Fact]
-    public void Developers_can_look_at_what_was_measured()
+    public void Benchmark_summary_shows_the_results()
     {
         using var play = new Play();
         StartHooks.Add();
@@ -90,7 +90,7 @@ public sealed class ShippedStartTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_run_that_begins_in_another_scene_gets_the_modules_beside_it_unless_somebody_minds(bool isEnabled)
+    public void Initialization_scene_is_also_loaded_with_another_start_scene_if_enabled(bool isEnabled)
     {
         using var play = new Play();
         InitializationSceneLoader.IsEnabled = isEnabled;

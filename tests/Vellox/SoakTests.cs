@@ -6,122 +6,124 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A small child at the mouse, many times faster than real: taps anywhere, holds, presses Escape, closes the game and comes back.</summary>
+/// <summary>
+/// Plays like a small child with a mouse, many times faster than in real time: taps and holds anywhere, presses Escape, closes the game and comes back.
+/// </summary>
 [Trait("Length", "Long")]
 public sealed class SoakTests : IDisposable
 {
-    private readonly Queue<string> lately = [];
-    private Random whim = new(0);
-    private double played;
+    private readonly Queue<string> recentEvents = [];
+    private Random random = new(0);
+    private double playedSeconds;
 
-    public SoakTests() => DecodedCache.IsEnabled = false;            // memory is as in the program
+    public SoakTests() => DecodedCache.IsEnabled = false;            // as in the released game, since this test measures memory
     public void Dispose() => DecodedCache.IsEnabled = true;
 
     [Theory, InlineData(1)]
-    public void Ten_minutes_of_play_break_nothing_and_leave_nothing_behind(int seed)
+    public void Ten_minutes_of_random_input_cause_no_errors_and_no_memory_leak(int seed)
     {
-        whim = new(seed);
+        random = new(seed);
         using var play = new Play();
         play.Start();
-        long early = 0;
+        long memoryBefore = 0;
         for (int minute = 0; minute < 10; minute++)
         {
-            for (double end = played + 60; played < end;) DoSomething(play);
-            WalkAbout(play);
-            TravelFromWhereverWeAre(play);
-            if (minute == 4) early = MemoryAtTheBeach(play); // most places have been seen, and keep what they need at each visit
+            for (double end = playedSeconds + 60; playedSeconds < end;) DoSomething(play);
+            WalkSomewhere(play);
+            TravelFromAnyView(play);
+            if (minute == 4) memoryBefore = MeasureMemoryAtTheBeach(play); // most locations have been visited by now, and their caches are filled
         }
-        Assert.InRange(MemoryAtTheBeach(play) - early, long.MinValue, 15);         // a single place that stays behind takes four times as much
+        Assert.InRange(MeasureMemoryAtTheBeach(play) - memoryBefore, long.MinValue, 15);         // in MB; a stage that is not unloaded takes four times as much
     }
 
     /// <summary>
-    /// In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one. The least of some looks
-    /// counts: something may just be on its way, and one look is content with five percent of all there is.
+    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each one needs a different amount. Takes the
+    /// minimum of several measurements: something may still be loading, and a single one can be too high by five percent.
     /// </summary>
-    private long MemoryAtTheBeach(Play play)
+    private long MeasureMemoryAtTheBeach(Play play)
     {
-        while (Game.Place?.Name != "Beach") TravelFromWhereverWeAre(play);
-        long least = long.MaxValue;
-        for (int look = 0; look < 6; look++, play.StepFor(1))
+        while (Game.Place?.Name != "Beach") TravelFromAnyView(play);
+        long minimum = long.MaxValue;
+        for (int i = 0; i < 6; i++, play.StepFor(1))
         {
             Resources.UnloadUnused();
             GC.Collect();
             GC.WaitForPendingFinalizers();
-            least = Math.Min(least, GC.GetTotalMemory(forceFullCollection: true));
+            minimum = Math.Min(minimum, GC.GetTotalMemory(forceFullCollection: true));
         }
-        return least >> 20;
+        return minimum >> 20;
     }
 
-    private Vector2 SomewhereOnScreen() => Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
+    private Vector2 GetRandomPoint() => Display.Main.RenderingSize * new Vector2(random.NextSingle(), random.NextSingle());
 
     private void DoSomething(Play play)
     {
-        var at = SomewhereOnScreen();
-        switch (whim.Next(20))
+        var point = GetRandomPoint();
+        switch (random.Next(20))
         {
             case 0:
-                Note("Escape");
+                Record("Escape");
                 play.Hand.PressKey(Key.Escape);
                 break;
             case 1:
-                Note("looks away");
-                App.SetWindowState(isVisible: whim.Next(2) == 0, isFocused: false);
-                Pass(play, 1);
+                Record("switches to another app");
+                App.SetWindowState(isVisible: random.Next(2) == 0, isFocused: false);
+                Wait(play, 1);
                 App.SetWindowState(isVisible: true, isFocused: true);
                 break;
             case < 5:
-                Note($"holds at {at:0}");
-                play.Hand.Press(at);
-                Pass(play, whim.NextSingle() * 3);
+                Record($"holds at {point:0}");
+                play.Hand.Press(point);
+                Wait(play, random.NextSingle() * 3);
                 play.Hand.Lift();
                 break;
             default:
-                Note($"taps at {at:0}");
-                play.Hand.Tap(at);
+                Record($"taps at {point:0}");
+                play.Hand.Tap(point);
                 break;
         }
-        Pass(play, MathF.Pow(whim.NextSingle(), 3) * 4);     // now and then in great haste
+        Wait(play, MathF.Pow(random.NextSingle(), 3) * 4);     // mostly short pauses
     }
 
-    /// <summary>Whatever has happened to her, a friend goes somewhere when the ground is touched again and again.</summary>
-    private void WalkAbout(Play play)
+    /// <summary>Taps the ground until the player character has walked somewhere. This has to work whatever has happened before.</summary>
+    private void WalkSomewhere(Play play)
     {
-        if (Friend is not { SceneObject.Transform: { } place } friend) return;
-        var stood = place.Position;
-        for (double end = played + 60; ReferenceEquals(Friend, friend) && Vector3.Distance(place.Position, stood) < 0.5f; Pass(play, 1))
+        if (Character is not { SceneObject.Transform: { } transform } character) return;
+        var startPosition = transform.Position;
+        for (double end = playedSeconds + 60; ReferenceEquals(Character, character) && Vector3.Distance(transform.Position, startPosition) < 0.5f; Wait(play, 1))
         {
-            if (played > end) Fail(play, WhyNobodyWalks(friend, place));
-            play.Hand.Tap(SomewhereOnScreen());
+            if (playedSeconds > end) Fail(play, DescribeSurroundings(character, transform));
+            play.Hand.Tap(GetRandomPoint());
         }
     }
 
-    /// <summary>Nobody in the room: there they do not walk.</summary>
-    private static ICharacterNavigator? Friend =>
-        FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { SceneObject: not null } friend ? friend : null;
+    /// <summary>Null in the room, where characters do not walk.</summary>
+    private static ICharacterNavigator? Character =>
+        FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && CharacterUtilities.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { SceneObject: not null } character ? character : null;
 
-    private static string WhyNobodyWalks(ICharacterNavigator friend, Transform place)
+    private static string DescribeSurroundings(ICharacterNavigator character, Transform transform)
     {
-        var walker = friend.Agent!;
-        var around = Physics.OverlapSphere(place.Position, 2, -1).Concat<Component>(Objects.FindActive<NavigationObstacle>().Where(obstacle => Vector3.Distance(obstacle.Transform.Position, place.Position) < 2));
+        var walker = character.Agent!;
+        var nearby = Physics.OverlapSphere(transform.Position, 2, -1).Concat<Component>(Objects.FindActive<NavigationObstacle>().Where(obstacle => Vector3.Distance(obstacle.Transform.Position, transform.Position) < 2));
         return $"""
-            {place.Name} has not walked for a minute in the {Game.Place?.Name}, at {place.Position:0.00}
-            controls: {(friend.IsControllable ? "free" : "locked")}, held by {Names(CharacterUtilities.LockHolders)}; she sits: {friend.IsOnAnchor}
-            goal: {walker.Destination:0.00}, {walker.RemainingDistance:0.00} m away; enabled: {walker.IsActiveAndEnabled}, on the ground: {walker.IsOnMesh}, stopped: {walker.IsStopped}
-            around her: {Names(around.Select(static thing => $"{thing.Name} ({thing.GetType().Name}) {thing.Transform.Position:0.0}"))}
+            {transform.Name} has not walked for a minute in the {Game.Place?.Name}, at {transform.Position:0.00}
+            controls: {(character.IsControllable ? "free" : "locked")}, locked by {Names(CharacterUtilities.LockHolders)}; seated: {character.IsOnAnchor}
+            destination: {walker.Destination:0.00}, {walker.RemainingDistance:0.00} m away; enabled: {walker.IsActiveAndEnabled}, on the ground: {walker.IsOnMesh}, stopped: {walker.IsStopped}
+            nearby: {Names(nearby.Select(static component => $"{component.Name} ({component.GetType().Name}) {component.Transform.Position:0.0}"))}
             """;
 
-        static string Names(IEnumerable<object> things) => string.Join(", ", things) is { Length: > 0 } names ? names : "nobody";
+        static string Names(IEnumerable<object> objects) => string.Join(", ", objects) is { Length: > 0 } names ? names : "nothing";
     }
 
-    /// <summary>Whatever is open, there must be a way on.</summary>
-    private void TravelFromWhereverWeAre(Play play)
+    /// <summary>Travels to another location. Every view must have a button or a key that leads on.</summary>
+    private void TravelFromAnyView(Play play)
     {
         var from = Game.Place?.Name;
         var to = from == "Beach" ? "SaltmereBay" : "Beach";
-        Note($"wants to the {to}");
-        for (double end = played + 60; Game.Place is not { IsLoaded: true } place || place.Name != to || FlowManager.Instance.IsBusy; Pass(play, 0.5f))
+        Record($"travels to {to}");
+        for (double end = playedSeconds + 60; Game.Place is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.5f))
         {
-            if (played > end) Fail(play, $"there is no way from {from} to {to}, the screen is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
+            if (playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;
             switch (FlowManager.Instance.CurrentView?.Name)
             {
@@ -140,26 +142,26 @@ public sealed class SoakTests : IDisposable
         }
     }
 
-    private void Pass(Play play, float seconds)
+    private void Wait(Play play, float seconds)
     {
-        played += seconds;
-        play.StepFor(seconds, whim.Next(5) == 0 ? 0.1f : 1 / 30f);      // the machine stumbles, too
+        playedSeconds += seconds;
+        play.StepFor(seconds, random.Next(5) == 0 ? 0.1f : 1 / 30f);      // sometimes with a low frame rate
         if (play.LogErrors.Count > 0) Fail(play, play.LogErrors[0]);
         if (!App.HasQuit) return;
-        Note("comes back");
+        Record("starts the game again");
         play.Restart();
         play.Start();
     }
 
-    private void Note(string what)
+    private void Record(string message)
     {
-        lately.Enqueue($"{played:0.0} s: {what}");
-        if (lately.Count > 30) lately.Dequeue();
+        recentEvents.Enqueue($"{playedSeconds:0.0} s: {message}");
+        if (recentEvents.Count > 30) recentEvents.Dequeue();
     }
 
-    private void Fail(Play play, string what)
+    private void Fail(Play play, string message)
     {
-        play.ExpectErrors();                                 // or it would tell of them in place of this
-        Assert.Fail($"{what}\nWhat happened before:\n{string.Join('\n', lately)}");
+        play.ExpectErrors();                                 // otherwise the logged errors would be reported in addition
+        Assert.Fail($"{message}\nEvents before that:\n{string.Join('\n', recentEvents)}");
     }
 }

@@ -12,7 +12,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The files of every child that plays hold exactly these bytes.</summary>
+/// <summary>The binary format of save data. The files of all players contain exactly these bytes, so the format must not change.</summary>
 public sealed class StoredRecordsTests
 {
     private const string Guid = "0f8fad5b-d9cb-469f-a165-70867728950e", Asset = "0123456789abcdef0123456789abcdef";
@@ -21,18 +21,18 @@ public sealed class StoredRecordsTests
 
     static StoredRecordsTests() => Features.Register();
 
-    /// <summary>Texts as their letters, whole numbers as bytes.</summary>
+    /// <summary>Converts strings to their ASCII codes, and numbers to single bytes.</summary>
     private static string Hex(params object[] parts) =>
         string.Concat(parts.Select(part => part is string text ? Convert.ToHexString(Encoding.ASCII.GetBytes(text)) : part is byte[] bytes ? Convert.ToHexString(bytes) : ((int)part).ToString("X2")));
 
     private static T Proxy<T>() where T : ObjectProxyData, new() => new() { ID = new(Guid), Tags = ["a"], Position = new(1, 0, 0) };
 
-    private static string ProxyBytes(int keys, params object[] more)
+    private static string ProxyBytes(int keys, params object[] additional)
     {
         byte[] zero = [0xCA, 0, 0, 0, 0], one = [0xCA, 0x3F, 0x80, 0, 0];
         return Hex(0x80 + keys, 0xAE, "AssetReference", 0xC0, 0xA6, "Bounds", 0x92, 0x93, zero, zero, zero, 0x93, one, one, one, 0xA2, "ID", 0x81, 0xA5, "Value", 0xD9, 0x24, Guid,
             0xA4, "Name", 0xC0, 0xA8, "Position", 0x93, one, zero, zero, 0xA8, "Rotation", 0x93, zero, zero, zero, 0xA5, "Scale", 0x93, one, one, one,
-            0xAD, "SerializeData", 0xC3, 0xA4, "Tags", 0x91, 0xA1, "a") + Hex(more);
+            0xAD, "SerializeData", 0xC3, 0xA4, "Tags", 0x91, 0xA1, "a") + Hex(additional);
     }
 
     public static TheoryData<object, string> Records()
@@ -67,14 +67,14 @@ public sealed class StoredRecordsTests
     }
 
     [Theory, MemberData(nameof(Records))]
-    public void A_record_has_these_bytes_and_comes_back_from_them(object record, string bytes)
+    public void Records_are_written_as_these_bytes_and_read_back(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
     }
 
     [Fact]
-    public void A_record_of_an_older_kind_leaves_the_newer_values_as_they_are_made()
+    public void Reading_an_older_record_keeps_the_default_values_of_newer_fields()
     {
         var item = serializer.FromBytes<OrderedItemData>(serializer.ToBytes(new ItemData { ID = "a", Quantity = 3 }))!;
         Assert.Equal(("a", 3, null, 0), (item.ID, item.Quantity, item.CollectionID, item.UnlockOrder));
@@ -83,7 +83,7 @@ public sealed class StoredRecordsTests
     }
 
     [Fact]
-    public void A_reward_needs_its_points_and_its_name()
+    public void Reward_table_entry_requires_a_threshold_and_a_reward_ID()
     {
         Assert.Equal("threshold", ErrorOf(Hex(0x81, 0xA8, "RewardID", 0xA1, "r")));
         Assert.Equal("rewardID", ErrorOf(Hex(0x81, 0xA9, "Threshold", 5)));
@@ -93,7 +93,7 @@ public sealed class StoredRecordsTests
     }
 
     [Fact]
-    public void Documents_are_read_into_the_same_records()
+    public void Configuration_files_are_read_into_the_same_records()
     {
         var documents = new JsonSerializer();
         Assert.Equal((5, "Sofa"), Read<RewardsConfiguration.Data>("""{"Tables": {"Shimmer": [{"RewardID": "Sofa", "Threshold": 5}]}}""").Tables!["Shimmer"] is [{ } entry] ? (entry.Threshold, entry.RewardID) : default);

@@ -1,32 +1,32 @@
 namespace Kestry.Vellox.Tests.Trials;
 
-/// <summary>Whatever the content has a template for is copied after it has lived in a place for a while.</summary>
+/// <summary>Copies each template of the content after its instance has been active for a while, and compares the copy with the original.</summary>
 [Trait("Length", "Trial")]
 public sealed class CopyingTrial
 {
     private const int Parts = 8;
 
-    /// <summary>Only one film has the town around it, and only so many ways are pointed to.</summary>
-    private static readonly string[] rivals = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
+    /// <summary>Templates that can't exist twice: only one cutscene can have the streaming probes, and only a limited number of exits have markers.</summary>
+    private static readonly string[] excluded = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
 
     public static TheoryData<int> All => [.. Enumerable.Range(0, Parts)];
 
     [Theory, MemberData(nameof(All))]
-    public void A_copy_does_as_the_first_one(int part)
+    public void Copies_behave_like_the_original(int part)
     {
-        var found = new List<string>();
+        var differences = new List<string>();
         Play? play = null;
-        foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(rivals).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
+        foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(excluded).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
         {
             if (Game.Place is not { IsLoaded: true } || Game.IsCovered || Kestry.Flow.FlowManager.Instance.IsBusy)
             {
                 play?.Dispose();
-                play = new Play().ExpectErrors();            // what has no place here may say so
+                play = new Play().ExpectErrors();            // some templates log errors outside of their own stage
                 play.StartIn("Beach");
             }
-            found.AddRange(new CopyComparison(play!, Resources.Load<SceneObject>(path)!).Compare().Select(difference => $"{path}{difference}"));
+            differences.AddRange(new CopyComparison(play!, Resources.Load<SceneObject>(path)!).Compare().Select(difference => $"{path}{difference}"));
         }
         play?.Dispose();
-        Assert.True(found.Count == 0, string.Join('\n', found));
+        Assert.True(differences.Count == 0, string.Join('\n', differences));
     }
 }

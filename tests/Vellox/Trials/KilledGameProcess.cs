@@ -13,17 +13,17 @@ using Kestry.Vellox.Tests.Parents;
 namespace Kestry.Vellox.Tests.Trials;
 
 /// <summary>
-/// The tests are a program, too: "dotnet Vellox.Tests.dll FOLDER SEED" plays with the saved game of that folder, as quickly as a child, and tells all that has
-/// changed, until somebody ends it.
+/// The Main method of the test assembly, which runs the game in a process that can be killed: "dotnet Vellox.Tests.dll FOLDER SEED" plays with the save
+/// data in that folder, as fast as a child, and writes each changed value to the output until the process ends.
 /// </summary>
 internal static class KilledGameProcess
 {
-    /// <summary>What it says once it has told everything.</summary>
+    /// <summary>Reported after all initial values.</summary>
     public const string Plays = "plays";
-    /// <summary>Ten times a second it tells that it is still there.</summary>
+    /// <summary>Reported ten times a second, as a sign of life.</summary>
     public const string Time = "time";
 
-    private static readonly Dictionary<string, string> told = [];
+    private static readonly Dictionary<string, string> reportedValues = [];
 
     public static Process Start(string folder, int seed) => ChildProcess.Start(typeof(KilledGameProcess), folder, $"{seed}");
 
@@ -43,27 +43,27 @@ internal static class KilledGameProcess
         if (CoreServices.Get<ICharactersService>()!.ActiveCharacter is null) play.Tap("Tansy");
         play.StepFor(2);
 
-        // From now on as on a desk: nobody waits for a disk, and a second takes a second.
+        // From now on the game runs as on a player's device: in real time, and without waiting for the disk.
         FrameLoop.WaitsForWork = false;
-        var pace = Stopwatch.StartNew();
+        var frameTimer = Stopwatch.StartNew();
         FrameLoop.Draw = () =>
         {
-            TellChanges();
-#pragma warning disable RS0030 // nobody sets the pace here but the clock
-            while (pace.Elapsed.TotalSeconds < 1 / 60f) System.Threading.Thread.Sleep(1);
+            ReportChanges();
+#pragma warning disable RS0030 // waits for the next frame in real time
+            while (frameTimer.Elapsed.TotalSeconds < 1 / 60f) System.Threading.Thread.Sleep(1);
 #pragma warning restore RS0030
-            pace.Restart();
+            frameTimer.Restart();
         };
         play.Step();
-        Tell(Plays, "now");
-        for (var whim = new Random(int.Parse(args[1]));; play.StepFor(whim.NextSingle())) DoSomething(play, whim.Next(4));
+        Report(Plays, "now");
+        for (var random = new Random(int.Parse(args[1]));; play.StepFor(random.NextSingle())) DoSomething(play, random.Next(4));
     }
 
-    private static void DoSomething(Play play, int what)
+    private static void DoSomething(Play play, int action)
     {
         var points = CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!;
-        var lessons = CoreServices.Get<IFtuxService>()!;
-        switch (what)
+        var tutorials = CoreServices.Get<IFtuxService>()!;
+        switch (action)
         {
             case 0:
                 for (int i = 0; i < 5; i++, play.StepFor(0.1f)) points.Value++;
@@ -78,7 +78,7 @@ internal static class KilledGameProcess
                 play.OpenMap();
                 play.OpenSettings();
                 play.Hand.Tap(Play.PointOf(Objects.Find("Row00Music")!.Transform.FindBelow("Switch")!.Object));
-                play.Tap(told["language"] == "de" ? "fr" : "de");
+                play.Tap(reportedValues["language"] == "de" ? "fr" : "de");
                 play.Step(2);
                 play.Hand.PressKey(Key.Escape);
                 play.AwaitScreen("WorldMap");
@@ -86,26 +86,26 @@ internal static class KilledGameProcess
                 play.Arrive("SaltmereBay");
                 break;
             default:
-                lessons.SetDollhouseFtuxCompleted(!lessons.IsDollhouseFtuxCompleted);
+                tutorials.SetDollhouseFtuxCompleted(!tutorials.IsDollhouseFtuxCompleted);
                 break;
         }
     }
 
-    private static void TellChanges()
+    private static void ReportChanges()
     {
-        Tell(Time, $"{Clock.UnscaledTime:0.0}");
-        Tell("points", $"{CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value}");
+        Report(Time, $"{Clock.UnscaledTime:0.0}");
+        Report("points", $"{CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value}");
         foreach (var tray in (string[])["Furniture", "Decoration", "Texture", "Move"])
-            foreach (var thing in CoreServices.Get<IInventoryService>()!.GetCollection(tray)) Tell(thing.ID!, $"{thing.Quantity}");
-        Tell("music", $"{!AudioManager.Instance.IsMusicMuted}");
-        Tell("language", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
-        Tell("lesson", $"{CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted}");
+            foreach (var item in CoreServices.Get<IInventoryService>()!.GetCollection(tray)) Report(item.ID!, $"{item.Quantity}");
+        Report("music", $"{!AudioManager.Instance.IsMusicMuted}");
+        Report("language", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
+        Report("lesson", $"{CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted}");
     }
 
-    private static void Tell(string what, string how)
+    private static void Report(string name, string value)
     {
-        if (told.GetValueOrDefault(what) == how) return;
-        told[what] = how;
-        Console.Out.WriteLine($"{what}: {how}: {Clock.UnscaledTime:0.00}");
+        if (reportedValues.GetValueOrDefault(name) == value) return;
+        reportedValues[name] = value;
+        Console.Out.WriteLine($"{name}: {value}: {Clock.UnscaledTime:0.00}");
     }
 }

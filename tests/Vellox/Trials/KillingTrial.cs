@@ -4,70 +4,70 @@ using System.Globalization;
 namespace Kestry.Vellox.Tests.Trials;
 
 /// <summary>
-/// "dotnet test tests/Vellox -c Release --filter Length=Trial" takes half an hour, and "./test" leaves it out. A program that is played is killed at any
-/// moment, again and again, and each time the next one has the gifts and points, what a parent has chosen, and how far the lessons are.
+/// Kills the game at random moments, again and again. Each time, the next run must still have the items, the points, the settings and the progress in the
+/// tutorials. This takes half an hour, so "./test" leaves it out. To run it: "dotnet test tests/Vellox -c Release --filter Length=Trial".
 /// </summary>
 [Trait("Length", "Trial")]
-public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
+public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
 {
-    /// <param name="At">By the clock of the program that has told it.</param>
-    private sealed record Fact(string What, string How, double At);
+    /// <param name="Time">The game time of the process that has reported the value.</param>
+    private sealed record Report(string Name, string Value, double Time);
 
-    private const int Lives = 50;
-    private const double Grace = 1;                         // seconds: a quarter between two savings, the rest for a busy disk
+    private const int Runs = 50;
+    private const double MaxLossSeconds = 1;                // a quarter of a second between two saves, the rest for a busy disk
 
     [Theory, InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
-    public void Whoever_pulls_the_plug_finds_everything_as_it_was(int seed)
+    public void Killed_game_loses_no_more_than_one_second_of_progress(int seed)
     {
-        var whim = new Random(seed);
+        var random = new Random(seed);
         var folder = Directory.CreateTempSubdirectory("killed-");
-        List<Fact> before = [];
-        double longest = 0;
-        for (int life = 0; life < Lives; life++)
+        List<Report> before = [];
+        double maxLoss = 0;
+        for (int run = 0; run < Runs; run++)
         {
-            var heard = new List<Fact>();
-            using var player = KilledGameProcess.Start(folder.FullName, seed * Lives + life);
+            var reports = new List<Report>();
+            using var game = KilledGameProcess.Start(folder.FullName, seed * Runs + run);
             try
             {
-                player.OutputDataReceived += (_, line) =>
+                game.OutputDataReceived += (_, line) =>
                 {
-                    if (line.Data?.Split(": ") is not [var what, var how, var at]) return;
-                    lock (heard) heard.Add(new(what, how, double.Parse(at, CultureInfo.InvariantCulture)));
+                    if (line.Data?.Split(": ") is not [var name, var value, var time]) return;
+                    lock (reports) reports.Add(new(name, value, double.Parse(time, CultureInfo.InvariantCulture)));
                 };
-                player.BeginOutputReadLine();
-                for (var patience = Stopwatch.StartNew(); !Hears(KilledGameProcess.Plays); Wait(0.02)) Assert.False(player.HasExited || patience.Elapsed.TotalSeconds > 240, $"life {life} did not begin");
-                Dictionary<string, string> found;
-                lock (heard) found = heard.TakeWhile(static fact => fact.What != KilledGameProcess.Plays).ToDictionary(static fact => fact.What, static fact => fact.How);
-                foreach (var what in before.Select(static fact => fact.What).Where(static what => what != KilledGameProcess.Time).Distinct())
+                game.BeginOutputReadLine();
+                for (var stopwatch = Stopwatch.StartNew(); !HasReported(KilledGameProcess.Plays); Wait(0.02)) Assert.False(game.HasExited || stopwatch.Elapsed.TotalSeconds > 240, $"run {run} did not start");
+                Dictionary<string, string> savedValues;
+                lock (reports) savedValues = reports.TakeWhile(static report => report.Name != KilledGameProcess.Plays).ToDictionary(static report => report.Name, static report => report.Value);
+                foreach (var name in before.Select(static report => report.Name).Where(static name => name != KilledGameProcess.Time).Distinct())
                 {
-                    var how = found.GetValueOrDefault(what);
-                    int at = before.FindLastIndex(fact => fact.What == what && fact.How == how);
-                    if (at < 0 && what == "points" && how is not null) continue;             // written before it could be told
-                    if (before.Find(fact => fact.What == what && before.IndexOf(fact) > at) is not { } lost) continue;
-                    double age = before[^1].At - lost.At;
-                    longest = Math.Max(longest, age);
-                    Assert.True(age < Grace, $"after {life} lives {what} is {how}, though it had been {lost.How} for {age:0.00} s");
+                    var value = savedValues.GetValueOrDefault(name);
+                    int index = before.FindLastIndex(report => report.Name == name && report.Value == value);
+                    if (index < 0 && name == "points" && value is not null) continue;             // saved, but killed before it was reported
+                    if (before.Find(report => report.Name == name && before.IndexOf(report) > index) is not { } lost) continue;
+                    double age = before[^1].Time - lost.Time;
+                    maxLoss = Math.Max(maxLoss, age);
+                    Assert.True(age < MaxLossSeconds, $"After run {run}, {name} is {value}, although it had been {lost.Value} for {age:0.00} s");
                 }
-                Wait(whim.NextDouble() * 8);
-                Assert.False(player.HasExited, $"life {life} ended by itself");
+                Wait(random.NextDouble() * 8);
+                Assert.False(game.HasExited, $"run {run} ended by itself");
             }
             finally
             {
-                player.Kill();
+                game.Kill();
             }
-            player.WaitForExit();
-            before = [.. heard.Where(static fact => fact.What != KilledGameProcess.Plays)];
+            game.WaitForExit();
+            before = [.. reports.Where(static report => report.Name != KilledGameProcess.Plays)];
 
-            bool Hears(string what)
+            bool HasReported(string name)
             {
-                lock (heard) return heard.Exists(fact => fact.What == what);
+                lock (reports) return reports.Exists(report => report.Name == name);
             }
         }
-        told.WriteLine($"{Lives} lives; what was lost had been so for {longest:0.00} s at most");
+        output.WriteLine($"{Runs} runs; changes that were lost were at most {maxLoss:0.00} s old");
         folder.Delete(recursive: true);
     }
 
-#pragma warning disable RS0030 // it watches another process
+#pragma warning disable RS0030 // waits for another process
     private static void Wait(double seconds) => System.Threading.Thread.Sleep((int)(seconds * 1000));
 #pragma warning restore RS0030
 }

@@ -5,65 +5,65 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Tests.Trials;
 
-/// <summary>A child carries and pushes things about, and kicks the balls, for an hour in all. On the next day each lies where one gets at it.</summary>
+/// <summary>Drags and pushes props and kicks the balls for an hour in all. After a restart, the player must still be able to reach each of them.</summary>
 [Trait("Length", "Trial")]
-public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper told)
+public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
 {
     private const float Minutes = 15;
 
-    private readonly Random whim = new(1);
+    private readonly Random random = new(1);
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
-    public void Nothing_is_lost(string place)
+    public void Props_are_still_within_reach_after_a_restart(string location)
     {
         using var play = new Play();
-        Come(play, place);
-        var known = Things().Keys.Order().ToArray();
-        int carried = 0;
+        EnterLocation(play, location);
+        var propNames = GetPropPositions().Keys.Order().ToArray();
+        int dragCount = 0;
         for (double end = Clock.Time + Minutes * 60; Clock.Time < end;)
         {
-            var things = Objects.FindActive<AdventureModeProp>();
-            var thing = things.Length == 0 ? null : things[whim.Next(things.Length)];
-            var at = Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
-            if (thing is null || whim.Next(3) > 0) Hold(play, at, whim.NextSingle() * 4);     // she runs there, and into what stands in the way
-            else if (whim.Next(2) == 0 && thing.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(whim.NextSingle() - 0.5f, 0.3f, whim.NextSingle() - 0.5f) * 12 * body.Mass, thing.Transform.Position);
-            else if (ScreenBounds.Of(thing.Object)?.Middle is { } grip)
+            var props = Objects.FindActive<AdventureModeProp>();
+            var prop = props.Length == 0 ? null : props[random.Next(props.Length)];
+            var point = Display.Main.RenderingSize * new Vector2(random.NextSingle(), random.NextSingle());
+            if (prop is null || random.Next(3) > 0) Hold(play, point, random.NextSingle() * 4);     // the character runs there, and bumps into props on the way
+            else if (random.Next(2) == 0 && prop.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(random.NextSingle() - 0.5f, 0.3f, random.NextSingle() - 0.5f) * 12 * body.Mass, prop.Transform.Position);
+            else if (ScreenBounds.Of(prop.Object)?.Middle is { } start)
             {
-                play.Hand.Drag(grip, at, frames: 15);
+                play.Hand.Drag(start, point, frames: 15);
                 play.Hand.Lift();
-                carried++;
+                dragCount++;
             }
-            play.StepFor(whim.NextSingle(), 1 / 30f);
-            if (Game.Place?.Name != place || !FlowManagerIsIdle()) Come(play, place);
+            play.StepFor(random.NextSingle(), 1 / 30f);
+            if (Game.Place?.Name != location || !FlowManagerIsIdle()) EnterLocation(play, location);
         }
         play.StepFor(5);
-        var evening = Things();
+        var positionsBefore = GetPropPositions();
         play.Restart();
-        Come(play, place);
+        EnterLocation(play, location);
         play.StepFor(2);
-        var morning = Things();
-        told.WriteLine($"{place}: {known.Length} things, carried {carried} times");
-        foreach (var (thing, lay) in evening)
-            if (Vector3.Distance(lay, morning[thing]) > 0.3f) told.WriteLine($"{thing} lay at {lay:0.0} in the evening, and lies at {morning[thing]:0.0} in the morning");
-        Assert.Equal(known, morning.Keys.Order());
-        Assert.All(morning, static thing => Assert.True(thing.Value.Y > -0.6f && Navigation.Nearest(thing.Value, 2.5f, Navigation.AllAreas, out _), $"{thing.Key} lies at {thing.Value}"));
+        var positionsAfter = GetPropPositions();
+        output.WriteLine($"{location}: {propNames.Length} props, dragged {dragCount} times");
+        foreach (var (name, before) in positionsBefore)
+            if (Vector3.Distance(before, positionsAfter[name]) > 0.3f) output.WriteLine($"{name} moved from {before:0.0} to {positionsAfter[name]:0.0} during the restart");
+        Assert.Equal(propNames, positionsAfter.Keys.Order());
+        Assert.All(positionsAfter, static prop => Assert.True(prop.Value.Y > -0.6f && Navigation.Nearest(prop.Value, 2.5f, Navigation.AllAreas, out _), $"{prop.Key} is out of reach at {prop.Value}"));
     }
 
     private static bool FlowManagerIsIdle() => FlowManager.Instance is { IsBusy: false, CurrentView: Stages.StageView };
 
-    private static Dictionary<string, Vector3> Things() => Objects.FindActive<AdventureModePropProxy>().ToDictionary(static proxy => $"{proxy.Name} {proxy.ID}", static proxy => (proxy.AssetInstance as SceneObject ?? proxy.Object).Transform.Position);
+    private static Dictionary<string, Vector3> GetPropPositions() => Objects.FindActive<AdventureModePropProxy>().ToDictionary(static proxy => $"{proxy.Name} {proxy.ID}", static proxy => (proxy.AssetInstance as SceneObject ?? proxy.Object).Transform.Position);
 
-    private static void Hold(Play play, Vector2 at, float seconds)
+    private static void Hold(Play play, Vector2 point, float seconds)
     {
-        play.Hand.Press(at);
+        play.Hand.Press(point);
         play.StepFor(seconds, 1 / 30f);
         play.Hand.Lift();
     }
 
-    /// <summary>From wherever the child has come to.</summary>
-    private static void Come(Play play, string place)
+    /// <summary>Enters the location, whatever view is open.</summary>
+    private static void EnterLocation(Play play, string location)
     {
-        if (Game.Place is null) play.StartIn(place);
+        if (Game.Place is null) play.StartIn(location);
         else
         {
             play.StepUntil(static () => FlowManager.Instance is { IsBusy: false } && !Game.IsCovered, seconds: 60);
@@ -74,7 +74,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper told)
                 play.StepFor(2);
                 play.StepUntil(static () => FlowManager.Instance is { IsBusy: false }, seconds: 60);
             }
-            if (Game.Place?.Name != place) play.Travel(place);
+            if (Game.Place?.Name != location) play.Travel(location);
         }
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null) play.Tap("Tansy");
         play.StepFor(2);
