@@ -99,7 +99,7 @@ internal static class KilledGameProcess
             foreach (var item in CoreServices.Get<IInventoryService>()!.GetCollection(tray)) Report(item.ID!, $"{item.Quantity}");
         Report("music", $"{!AudioManager.Instance.IsMusicMuted}");
         Report("language", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
-        Report("lesson", $"{CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted}");
+        Report("tutorial", $"{CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted}");
     }
 
     private static void Report(string name, string value)
