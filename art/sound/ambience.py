@@ -1,6 +1,7 @@
 #!/usr/bin/python3
-"""ambience.py FOLDER [NAME...]: makes the air of each place as stereo loops. Everything in them goes round: what begins near the end goes on at
-the start, so there is no join to hear. Play them from their first to their last sample."""
+"""ambience.py FOLDER [NAME...]: makes the ambience of each location as a stereo loop. Sounds near the end continue at the start, so the loop has no
+audible join. Play it from its first to its last sample.
+"""
 import os, sys
 import numpy as np
 import sound, tones
@@ -11,41 +12,41 @@ SECS = 32
 
 
 class Air:
-    """A loop of SECS seconds into which sounds are put from the left (-1) to the right (1), near (0) or far (1)."""
+    """A loop of SECS seconds. Sounds are added from the left (-1) to the right (1), near (0) or far (1)."""
 
     def __init__(self):
-        self.heard = np.zeros((SECS * RATE, 2))
+        self.samples = np.zeros((SECS * RATE, 2))
 
     def put(self, at, level, layer, side=0.0, far=0.0):
-        if far:                                             # distance takes the high tones, and a little echo comes back
+        if far:                                             # distance removes high tones, and adds a little echo
             layer = mix((0, 1, soften(layer, 9000 * (1 - far) + 900)), (.09, .22 * far, soften(layer, 2500)), (.17, .14 * far, soften(layer, 1800)))
-        places = (np.arange(len(layer)) + int(at * RATE)) % len(self.heard)
+        indices = (np.arange(len(layer)) + int(at * RATE)) % len(self.samples)
         for ear, share in enumerate((np.sqrt((1 - side) / 2), np.sqrt((1 + side) / 2))):
-            np.add.at(self.heard[:, ear], places, layer * level * share)
+            np.add.at(self.samples[:, ear], indices, layer * level * share)
 
     def fill(self, level, low, high, changes=()):
-        """A noise that never ends, wide in both ears; `changes` are (times round the loop, depth) of its slow rise and fall."""
-        turn = np.arange(len(self.heard)) / len(self.heard) * 2 * np.pi
+        """Adds a continuous noise in stereo. `changes` are its slow rises and falls, as (cycles per loop, depth)."""
+        turn = np.arange(len(self.samples)) / len(self.samples) * 2 * np.pi
         rise = 1 + sum(depth * np.sin(turn * times + tones.dice.uniform(0, 7)) for times, depth in changes)
         middle = noise(SECS, low, high)
         for ear in (0, 1):
-            self.heard[:, ear] += level * np.maximum(rise, .05) * (.7 * middle + .7 * noise(SECS, low, high))
+            self.samples[:, ear] += level * np.maximum(rise, .05) * (.7 * middle + .7 * noise(SECS, low, high))
 
 
 def soften(layer, above):
-    """Takes away what is higher."""
+    """Removes the tones above a pitch."""
     wave, pitch = np.fft.rfft(np.pad(layer, (0, RATE // 20))), np.fft.rfftfreq(len(layer) + RATE // 20, 1 / RATE)
     return np.fft.irfft(wave / (1 + (pitch / above) ** 4), len(layer) + RATE // 20)
 
 
 def hump(secs, peak, fall):
-    """Rises softly until `peak` and then fades by half each `fall` seconds."""
+    """Rises softly until `peak`, then fades by half every `fall` seconds."""
     t = time(secs)
     return np.where(t < peak, np.sin(t / peak * np.pi / 2) ** 2, .5 ** ((t - peak) / fall)) * np.minimum(1, (secs - t) / .5)
 
 
 def wave(air, at, size, side):
-    """A wave comes in, breaks and runs up the sand; the foam hisses longest."""
+    """A wave approaches, breaks and runs up the sand. The foam hisses longest."""
     air.put(at, .8 * size, noise(7, 70, 320) * hump(7, 2.6, .9), side * .3)
     air.put(at + 1.7, .75 * size, noise(6, 280, 1900) * hump(6, 1.0, .75), side)
     air.put(at + 2.2, .34 * size, noise(8, 1700, 8500) * hump(8, 1.1, 1.3), side * .5)
@@ -53,14 +54,14 @@ def wave(air, at, size, side):
 
 
 def gull(calls, pitch):
-    """Laughs: each call leaps up and falls, lower and slower towards the end."""
+    """A gull laughs: each call leaps up and falls, lower and slower towards the end."""
     cries, at = [], 0.0
     for i in range(calls):
         secs = .26 + .05 * i
         t = time(secs)
         bend = np.interp(t / secs, (0, .12, .3, .65, 1), (.72, 1.12, 1.2, .95, .7))
         turns = 2 * np.pi * np.cumsum(pitch * (1 - .035 * i) * bend) / RATE
-        # The throat favours what lies around 2600 Hz, and a flutter makes the voice rough.
+        # The throat amplifies tones around 2600 Hz, and a flutter makes the voice rough.
         cry = sum(np.exp(-((pitch * k - 2600) / 1500) ** 2) * np.sin(turns * k + .8 * np.sin(turns / 2)) for k in range(1, 8))
         rough = 1 + .35 * np.sin(2 * np.pi * 74 * t + 2 * np.sin(2 * np.pi * 9 * t))
         cries.append((at, 1 - .07 * i, cry * rough * np.sin(np.minimum(1, t / secs * 5) * np.pi / 2) * np.sin((1 - t / secs) * np.pi / 2) ** .8))
@@ -69,7 +70,7 @@ def gull(calls, pitch):
 
 
 def bird(kind):
-    """A small bird's phrase of quick whistles."""
+    """The phrase of a small bird, in quick whistles."""
     notes = {"tit": [(.0, 5200, 4300), (.13, 4100, 4000), (.30, 5200, 4300), (.43, 4100, 4000)],
              "wren": [(i * .075, 4700 + 700 * (i % 3), 5300 - 500 * (i % 2)) for i in range(11)],
              "dove": [(.0, 540, 500), (.42, 600, 520), (1.1, 540, 470)]}[kind]
@@ -83,7 +84,7 @@ def bird(kind):
 
 
 def drops(count, secs):
-    """Water that plays: small bubbles, each a short tone that rises."""
+    """Playing water: small bubbles, each a short tone that rises."""
     return mix(*((tones.dice.uniform(0, secs), tones.dice.uniform(.2, 1), tone(.09, (p, p * tones.dice.uniform(1.15, 1.6), .05), .012, attack=.003))
                  for p in tones.dice.uniform(380, 1300, count)))
 
@@ -96,7 +97,7 @@ def creak(pitch):
     return np.convolve(pulses, ring)[:len(t)] / 12 * np.sin(t / .7 * np.pi)
 
 
-# ---- The places ----
+# ---- Locations ----
 
 
 def beach():
@@ -109,7 +110,7 @@ def beach():
     air.put(17.2, .2, gull(3, 1030), .7, .8)
     air.put(18.9, .28, gull(6, 900), .45, .7)
     air.put(29.5, .24, gull(2, 980), -.2, .75)
-    return air.heard
+    return air.samples
 
 
 def harbour():
@@ -126,7 +127,7 @@ def harbour():
     air.put(20.9, .09, gull(6, 890), -.6, .8)
     for at in (10.2, 11.6, 27.3):                           # the buoy at the harbour mouth
         air.put(at, .05, tone(3.5, 622, .6, BELL), .65, .75)
-    return air.heard
+    return air.samples
 
 
 def heights():
@@ -136,7 +137,7 @@ def heights():
         air.fill(level, low, high, ((2, .5), (3, .4), (7, .2)))
     for at, name in ((2.4, "d6"), (2.9, "a6"), (9.7, "g6"), (15.2, "e6"), (15.5, "b6"), (16.3, "a6"), (24.8, "d6"), (25.3, "g6")):
         air.put(at, .07, tone(3.5, tones.note(name), .5, GLASS, .004), tones.dice.uniform(-.6, .6), .35)
-    return air.heard
+    return air.samples
 
 
 def garden():
@@ -146,17 +147,17 @@ def garden():
     for at, kind, level, side, far in ((1.2, "tit", .09, -.6, .3), (3.0, "tit", .09, -.6, .3), (6.1, "wren", .07, .5, .3), (9.5, "dove", .09, .2, .6),
                                        (14.0, "tit", .06, .7, .6), (17.3, "wren", .07, -.3, .2), (21.2, "dove", .08, -.5, .7), (25.6, "tit", .08, .1, .4), (28.8, "wren", .06, .6, .6)):
         air.put(at, level, bird(kind), side, far)
-    return air.heard
+    return air.samples
 
 
 def crystal_hall():
-    """A great quiet room of glass and lit wood."""
+    """A large quiet room of glass and lit wood."""
     air = Air()
     air.fill(.035, 80, 300, ((1, .25), (2, .15)))
     air.fill(.005, 900, 2600, ((3, .4), (2, .3)))
     for i, name in enumerate("d5 a5 e6 f#5 b5 d6 a5 f#6 e5 b5 d6 a6".split()):
         air.put(i * SECS / 12 + tones.dice.uniform(0, 1.2), .06, tone(5, tones.note(name), .9, GLASS, .12), tones.dice.uniform(-.7, .7), .5)
-    return air.heard
+    return air.samples
 
 
 SOUNDS = {"AmbienceBeach": beach, "AmbienceSaltmereBay": harbour, "AmbienceNimbrelHeights": heights, "AmbienceGarden": garden, "AmbienceCrystalLumenhall": crystal_hall}

@@ -1,5 +1,5 @@
 #!/bin/sh
-# Makes all of the game's sounds anew, or only those of one kind: ./make.sh [effects|ambience|music|voices]. Of the voices, what has changed.
+# Makes all sounds of the game again, or only those of one kind: ./make.sh [effects|ambience|music|voices]. Voices are only made if they have changed.
 cd "$(dirname "$0")" || exit 1
 sounds=../../content/sounds/Audio
 

@@ -1,12 +1,12 @@
 #!/usr/bin/python3
-"""measure.py FILE...: what can be told of a sound without hearing it. A loop (music, ambience) wants a join below 1.
+"""measure.py FILE...: measures sounds, to check them without listening. The join of a loop (music, ambience) should be below 1.
 
-lufs   how loud it is; voices -20, music -26, ambience -36
-peak   of its samples, in dB below the limit
-before seconds of silence at the beginning; a voice wants at most 0.05
-after  seconds of silence at the end; a voice wants at most 0.15
-join   the sharpest bend where its end meets its start, against the sharpest ones elsewhere: above 1 it clicks
-middle the pitch in Hz that has half of the power below it, and the shares of low (< 250 Hz), mid and high (> 4000 Hz) tones
+lufs   loudness; voices -20, music -26, ambience -36
+peak   of the samples, in dB below the limit
+before seconds of silence at the beginning; at most 0.05 for voices
+after  seconds of silence at the end; at most 0.15 for voices
+join   the sharpest bend where the end meets the start, relative to the sharpest ones elsewhere: above 1 it clicks
+middle the pitch in Hz with half of the power below it, then the shares of low (< 250 Hz), mid and high (> 4000 Hz) tones
 """
 import os, sys
 import numpy as np

@@ -1,6 +1,6 @@
 #!/usr/bin/env node
-// node speak.mjs FOLDER < LINES: speaks each line "name | language | voice | speed | text" into FOLDER/name, as bare 16-bit samples.
-// 24000 of them are a second. espeak-ng tells how the words sound, and the model says them. German has an engine of its own, with 16000.
+// node speak.mjs FOLDER < LINES: speaks each line "name | language | voice | speed | text" and writes FOLDER/name, as raw 16-bit samples at 24000 Hz.
+// espeak-ng converts the words to phonemes, and the model speaks them. German has an engine of its own, at 16000 Hz.
 import { execFileSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { InferenceSession, Tensor } from "onnxruntime-node";
@@ -8,11 +8,11 @@ import Pico from "@echogarden/svoxpico-wasm";
 
 const read = path => readFileSync(new URL("model/" + path, import.meta.url));
 
-// ---- How a text sounds ----
+// ---- Phonemes ----
 
 const ESPEAK = { en: "en-gb", es: "es", fr: "fr-fr", "pt-BR": "pt-br" };
 
-// What espeak-ng writes, and the letters that the model has learnt for it. "^" ties two sounds to one.
+// The phonemes of espeak-ng, and the letters that the model knows for them. "^" ties two sounds to one.
 const SOUNDS = { "a^ɪ^ə": "Iə", "a^ʊ^ə": "Wə", "a^ɪ": "I", "a^ʊ": "W", "e^ɪ": "A", "o^ʊ": "O", "ə^ʊ": "Q", "ɔ^ɪ": "Y", "d^ʒ": "ʤ", "t^ʃ": "ʧ", "d^z": "ʣ", "t^s": "ʦ" };
 const ENGLISH = { ...SOUNDS, "e^ə": "ɛː", "i^ə": "ɪə", "iə": "ɪə", "ə^l": "ᵊl", "ɐ": "ə", "r": "ɹ", "x": "k", "ʔ": "t", "̃": "" };
 
@@ -21,12 +21,12 @@ const KANA = new Map(Array.from(("あa いi うɯ えe おo かka きkʲi くkɯ
   "まma みmʲi むmɯ めme もmo やja ゆjɯ よjo らɾa りɾʲi るɾɯ れɾe ろɾo わβa をo ゔvɯ んN ーː っʔ 。. 、, ！! ？?").split(" "), pair => [pair[0], pair.slice(1)]));
 const SMALL = { ゃ: "a", ゅ: "ɨ", ょ: "o", ぁ: "a", ぃ: "i", ぅ: "ɯ", ぇ: "e", ぉ: "o" };
 
-/** Japanese is written in kana as it is said: わ and え for the particles, ー for a long vowel. */
+/** The text has to be written in kana as it is spoken: わ and え for the particles, ー for a long vowel. */
 function japanese(text) {
   let said = "";
   for (const c of text.replace(/[ァ-ヶ]/g, k => String.fromCharCode(k.charCodeAt(0) - 96)).replace(/う(?=[ぃぇぉ])/g, "わ"))
     said = c in SMALL ? said.slice(0, -1) + SMALL[c] : said + (KANA.get(c) ?? c);
-  // ん sounds like what follows it.
+  // The sound of ん depends on the next one.
   return said.replace(/([.,!?])(?=\S)/g, "$1 ").replace(/N(?=\s*[kɡ])/g, "ŋ").replace(/N(?=\s*[mbp])/g, "m").replace(/N(?=\s*[ɲɕʥʨ])/g, "ɲ").replace(/N(?=\s*[tdnszʣʦɾ])/g, "n").replaceAll("N", "ɴ");
 }
 
@@ -44,12 +44,12 @@ function sounds(text, language) {
 // ---- The model ----
 
 let model, letters;
-/** @param voice One that is in the folder; or "a+b", where a speaks with the melody of b. */
+/** @param voice The name of a file in "voices", or "a+b" for the sound of a with the melody of b. */
 async function say(said, voice, speed, length = said.length) {
   model ??= await InferenceSession.create(new URL("model/model.onnx", import.meta.url).pathname, { intraOpNumThreads: 1 });
   letters ??= JSON.parse(read("letters.json"));
   const tokens = [...said].filter(c => c in letters).map(c => BigInt(letters[c]));
-  // A voice has a style of 256 numbers for each length of text: half of them for its sound, half for its melody.
+  // For each length of text, a voice has a style of 256 numbers: the first half for its sound, the second half for its melody.
   const [sound, melody = sound] = voice.split("+").map(name => new Float32Array(new Uint8Array(read(`voices/${name}.bin`)).buffer).subarray((length - 1) * 256, length * 256));
   const style = Float32Array.from([...sound.subarray(0, 128), ...melody.subarray(128)]);
   const { audio } = await model.run({
@@ -58,7 +58,7 @@ async function say(said, voice, speed, length = said.length) {
   return Int16Array.from(audio.data, x => Math.max(-1, Math.min(1, x)) * 32767);
 }
 
-/** Spanish voices run one sentence into the next, so each is spoken by itself, with a breath between. A short call ("¡Hola!") stays with what follows. */
+/** Speaks each sentence separately, with a pause between them: Spanish voices would not pause. A short call ("¡Hola!") stays with the next sentence. */
 async function saySentences(text, voice, speed) {
   const all = [], { length } = sounds(text, "es"), isLoud = x => Math.abs(x) > 300;
   for (const sentence of text.split(/(?<=[^.!?…]{6}[.!?…])\s+(?=[^.!?…]{6})/)) {
@@ -71,32 +71,32 @@ async function saySentences(text, voice, speed) {
 // ---- German ----
 
 let german;
-/** There is one German voice; what tells the speakers apart is its pitch, in percent. */
+/** There is only one German voice. The speakers differ in its pitch, in percent. */
 async function sayGerman(text, pitch, speed) {
-  const m = german?.m ?? await Pico(), room = n => m._malloc(n), at = a => m.HEAP32[a >> 2];
-  const string = s => { const bytes = Buffer.from(s + "\0"), a = room(bytes.length); m.HEAPU8.set(bytes, a); return a; };
-  const done = (result, what) => { if (result < 0) throw Error(`German voice: ${what} failed (${result})`); };
+  const m = german?.m ?? await Pico(), allocate = n => m._malloc(n), at = a => m.HEAP32[a >> 2];
+  const string = s => { const bytes = Buffer.from(s + "\0"), a = allocate(bytes.length); m.HEAPU8.set(bytes, a); return a; };
+  const check = (result, what) => { if (result < 0) throw Error(`German voice: ${what} failed (${result})`); };
   if (!german) {
-    const out = room(4), name = room(64), voice = string("voice");
-    done(m._pico_initialize(room(2500000), 2500000, out), "start");
+    const out = allocate(4), name = allocate(64), voice = string("voice");
+    check(m._pico_initialize(allocate(2500000), 2500000, out), "start");
     const system = at(out);
-    done(m._pico_createVoiceDefinition(system, voice), "voice");
+    check(m._pico_createVoiceDefinition(system, voice), "voice");
     for (const file of ["de-DE_ta.bin", "de-DE_gl0_sg.bin"]) {
       m.FS.writeFile("/" + file, new Uint8Array(read("german/" + file)));
-      done(m._pico_loadResource(system, string("/" + file), out), file);
-      done(m._pico_getResourceName(system, at(out), name), "name");
-      done(m._pico_addResourceToVoiceDefinition(system, voice, name), "resource");
+      check(m._pico_loadResource(system, string("/" + file), out), file);
+      check(m._pico_getResourceName(system, at(out), name), "name");
+      check(m._pico_addResourceToVoiceDefinition(system, voice, name), "resource");
     }
-    done(m._pico_newEngine(system, voice, out), "engine");
+    check(m._pico_newEngine(system, voice, out), "engine");
     german = { m, engine: at(out) };
   }
   const said = `<volume level="35"><pitch level="${pitch}"><speed level="${speed * 100}">${text}</speed></pitch></volume>`, length = Buffer.byteLength(said) + 1, from = string(said);
-  const count = room(4), kind = room(4), buffer = room(256), sound = [];
-  for (let put = 0, busy; put < length;) {
-    done(m._pico_putTextUtf8(german.engine, from + put, length - put, count), "text");
-    put += m.HEAP16[count >> 1];
+  const count = allocate(4), kind = allocate(4), buffer = allocate(256), sound = [];
+  for (let written = 0, busy; written < length;) {
+    check(m._pico_putTextUtf8(german.engine, from + written, length - written, count), "text");
+    written += m.HEAP16[count >> 1];
     do {
-      done(busy = m._pico_getData(german.engine, buffer, 256, count, kind), "sound");
+      check(busy = m._pico_getData(german.engine, buffer, 256, count, kind), "sound");
       sound.push(Buffer.from(m.HEAPU8.slice(buffer, buffer + m.HEAP16[count >> 1])));
     } while (busy === 201);
   }

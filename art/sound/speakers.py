@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""speakers.py [LANGUAGE...]: how each speaker of the voices talks, so that they can be told apart in every language.
+"""speakers.py [LANGUAGE...]: measures how each speaker talks. Speakers should sound different in every language.
 
-pace   letters a second
+pace   letters per second
 pitch  in Hz, the median of all lines
 lively how far the melody goes up and down, in half-tones
 """
@@ -14,17 +14,17 @@ PIECE, STEP, RATE = 320, 80, 8000
 
 
 def melody(data):
-    """The pitch of each sung moment: after so many samples the voice repeats itself."""
+    """The pitch at each voiced moment, from the period after which the samples repeat."""
     data = data[::sound.RATE // RATE]
     pieces = np.lib.stride_tricks.sliding_window_view(data, PIECE)[::STEP]
     pieces = pieces[np.sqrt((pieces ** 2).mean(axis=1)) > .4 * np.sqrt((data ** 2).mean())]
     window = np.hanning(PIECE)
-    alike = np.fft.irfft(np.abs(np.fft.rfft((pieces - pieces.mean(axis=1, keepdims=True)) * window, 4 * PIECE)) ** 2)[:, :PIECE]
-    alike /= alike[:, :1] * (np.fft.irfft(np.abs(np.fft.rfft(window, 4 * PIECE)) ** 2)[:PIECE] / (window ** 2).sum() + 1e-9)
+    correlation = np.fft.irfft(np.abs(np.fft.rfft((pieces - pieces.mean(axis=1, keepdims=True)) * window, 4 * PIECE)) ** 2)[:, :PIECE]
+    correlation /= correlation[:, :1] * (np.fft.irfft(np.abs(np.fft.rfft(window, 4 * PIECE)) ** 2)[:PIECE] / (window ** 2).sum() + 1e-9)
     shortest, longest = RATE // 450, RATE // 65
-    # The double of a period fits as well: the shorter one counts.
-    found = shortest + np.argmax(alike[:, shortest:longest] * (1 - .0008 * np.arange(longest - shortest)), axis=1)
-    return RATE / found[alike[np.arange(len(found)), found] > .6]
+    # The double period correlates as well, so prefer the shorter one.
+    found = shortest + np.argmax(correlation[:, shortest:longest] * (1 - .0008 * np.arange(longest - shortest)), axis=1)
+    return RATE / found[correlation[np.arange(len(found)), found] > .6]
 
 
 def measure(line):

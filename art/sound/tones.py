@@ -1,10 +1,10 @@
-"""What effects and ambience are made of: struck tones, noise of a colour, and ways to put them together. Lengths are in seconds, pitches in Hz."""
+"""Building blocks of effects and ambience: struck tones, coloured noise, and functions to combine them. Lengths are in seconds, pitches in Hz."""
 import numpy as np
 from sound import RATE
 
 dice = np.random.default_rng()
 
-# Partials of struck things: (times the pitch, level, times the decay).
+# Partials of struck objects: (multiple of the pitch, level, multiple of the decay).
 SINE = ((1, 1, 1),)
 BELL = ((1, 1, 1), (2.01, .35, .6), (2.76, .3, .45), (5.4, .12, .2))
 WOOD = ((1, 1, 1), (2.57, .5, .6), (4.2, .2, .35))
@@ -12,7 +12,7 @@ GLASS = ((1, 1, 1), (2.32, .5, .7), (4.25, .3, .5), (6.63, .15, .3))
 
 
 def seed(name):
-    """The same name throws the same dice, whatever was made before it."""
+    """Makes the random numbers of a sound depend only on its name, not on the sounds that were made before it."""
     global dice
     dice = np.random.default_rng(int.from_bytes(name.encode(), "little") % 2 ** 63)
 
@@ -28,7 +28,7 @@ def note(name):
 
 
 def tone(secs, pitch, decay, partials=SINE, attack=.002):
-    """A struck tone that fades by half its level each `decay`; the pitch may be (from, to, seconds to get there)."""
+    """A struck tone that halves its level every `decay` seconds. The pitch can be (from, to, seconds of the slide)."""
     t = time(secs)
     start, end, slide = pitch if isinstance(pitch, tuple) else (pitch, pitch, 1)
     turns = 2 * np.pi * np.cumsum(start * (end / start) ** np.minimum(1, t / slide)) / RATE
@@ -36,32 +36,32 @@ def tone(secs, pitch, decay, partials=SINE, attack=.002):
 
 
 def noise(secs, low, high, edge=.4):
-    """Noise between two pitches, with edges of some octaves and as much in each octave, as in nature. It can go round for ever."""
+    """Noise between two pitches, with equal power in each octave, as in nature. `edge` is the softness of both limits in octaves. It can be looped."""
     n = int(secs * RATE)
     octave = np.log2(np.maximum(np.fft.rfftfreq(n, 1 / RATE), 1e-3))
     shape = 1 / (1 + np.exp((np.log2(low) - octave) / edge * 4)) / (1 + np.exp((octave - np.log2(high)) / edge * 4))
     shape *= 2 ** (-octave / 2)
-    made = np.fft.irfft(shape * np.exp(2j * np.pi * dice.random(len(octave))), n)
-    return made / np.sqrt((made ** 2).mean())
+    samples = np.fft.irfft(shape * np.exp(2j * np.pi * dice.random(len(octave))), n)
+    return samples / np.sqrt((samples ** 2).mean())
 
 
 def swell(secs, peak, power=2):
-    """Rises to 1 at the part `peak` of the time and falls again."""
+    """Rises to 1 at the share `peak` of the time, and falls again."""
     x = time(secs) / secs
     return np.sin(np.where(x < peak, x / peak, (1 - x) / (1 - peak)) * np.pi / 2) ** power
 
 
 def air(secs, start, end, peak=.5):
-    """Wind that moves from one pitch to another, loudest at the part `peak` of its time."""
+    """Wind that changes from one pitch to another, loudest at the share `peak` of its time."""
     steps = 6
     where = np.linspace(0, 1, steps)
-    place = time(secs) / secs * (steps - 1)
-    bands = [noise(secs, p * .75, p * 1.4) * np.maximum(0, 1 - np.abs(place - i)) for i, p in enumerate(start * (end / start) ** where)]
+    position = time(secs) / secs * (steps - 1)
+    bands = [noise(secs, p * .75, p * 1.4) * np.maximum(0, 1 - np.abs(position - i)) for i, p in enumerate(start * (end / start) ** where)]
     return sum(bands) * swell(secs, peak)
 
 
 def grains(secs, count, low, high, length=.004, late=1.5):
-    """Crumbs: many tiny bursts of noise, most of them early."""
+    """Many tiny bursts of noise, most of them at the beginning."""
     out = np.zeros(int((secs + length * 4) * RATE))
     for _ in range(count):
         at, long = int(dice.random() ** late * secs * RATE), length * dice.uniform(.5, 2)
@@ -71,7 +71,7 @@ def grains(secs, count, low, high, length=.004, late=1.5):
 
 
 def mix(*layers):
-    """Adds (start in seconds, level, sound) layers."""
+    """Adds layers, each given as (start in seconds, level, sound)."""
     out = np.zeros(max(int(start * RATE) + len(layer) for start, _, layer in layers))
     for start, level, layer in layers:
         at = int(start * RATE)
