@@ -1,4 +1,5 @@
-"""Draws what the maker's trial servers show of six other toys: an icon, a picture, a short film and a page for each, and the title of their shelf.
+"""Draws the images that the test servers deliver for six promoted apps: for each an icon, a picture, a short video and a web page, and the titles of
+the view that lists them.
 
 xvfb-run -a /usr/bin/python3 art/creatives.py        (needs python3-cairo, imagemagick and ffmpeg, and the solution built)
 """
@@ -12,11 +13,11 @@ import cairo
 ROOT = pathlib.Path(__file__).resolve().parents[1]
 SERVED = ROOT / "tests/Servers/Creatives"
 OUT = SERVED / "prod"
-TOYS = {  # code: model, ground, the ground's light
+TOYS = {  # code of the app: model, colour of the background, its lighter shade
     "BBA": ("Models/cupcake", "F09A5B", "F7C08A"), "CCO": ("Models/Heights/RainCloud", "8CC3DC", "C4E3EE"), "LLO": ("Models/Garden/PaperLanterns", "7C4A6B", "A9748F"),
     "MGA": ("Models/Garden/TulipBarrow", "74944E", "A8C27A"), "PPO": ("Models/Saltmere/Snail", "EDB54A", "F8D68C"), "TWH": ("Models/Saltmere/Trawler", "3C8F86", "7DBDB4")
 }
-PAGES = {  # what their pages say
+PAGES = {  # the texts of the web pages
     "BBA": ("burrowbakery", "Burrow Bakery", "Three rabbits bake before the sun is up.", "You knead, they taste.", "Every bun finds somebody who is hungry."),
     "CCO": ("cloudcobbler", "Cloud Cobbler", "Even clouds wear out their shoes.", "You patch and stitch until they drift again.", "Then it rains where rain is wanted."),
     "LLO": ("lanternloom", "Lantern Loom", "Paper, string and a little glue.", "You fold a light for every garden.", "At dusk they all go on."),
@@ -51,7 +52,7 @@ def rounded(c, x, y, w, h, r):
 
 
 def ground(c, w, h, dark, light, corner, time=0):
-    """Felt with hills and soft clouds; what moves comes back to its beginning at time 1."""
+    """Felt with hills and soft clouds. The clouds move so that time 1 looks like time 0."""
     rounded(c, 0, 0, w, h, corner)
     c.clip()
     sky = cairo.LinearGradient(0, 0, 0, h)
@@ -86,7 +87,7 @@ def stitches(c, w, h, inset, corner):
 
 
 def put(c, toy, x, foot, size, lean=0, squash=1):
-    """Its foot stands at the point; a shadow lies below."""
+    """Draws the toy with its foot at the given point, and a shadow below it."""
     w, h = toy.get_width(), toy.get_height()
     c.set_source_rgba(.22, .2, .29, .25)
     c.save()
@@ -147,15 +148,15 @@ def main():
             page.parent.mkdir(parents=True, exist_ok=True)
             page.write_text(PAGE.format(**locals()))
 
-        shapes()
+        draw_icon_edges()
         titles = SERVED / "KestryNetworkHub/Localization/MoreKestryBanner"
         titles.mkdir(parents=True, exist_ok=True)
         for language, text in TITLES.items():
             subprocess.run(["convert", "-background", "none", "-fill", "#39324A", "-font", str(KANA if language == "JA" else FONT), "-pointsize", "44", f"label:{text}", str(titles / f"MoreKestryMagic_{language}.png")], check=True)
 
 
-def shapes():
-    """What gives all icons the same edge: white where they are seen, a rim of felt, and some light from above."""
+def draw_icon_edges():
+    """The three images that give all icons the same edge: a mask, a rim of felt, and some light from above."""
     mask, c = sheet(192, 192)
     rounded(c, 2, 2, 188, 188, 44)
     c.set_source_rgb(1, 1, 1)

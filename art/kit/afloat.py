@@ -1,4 +1,4 @@
-"""Boats, and what else swims or stands in the sea."""
+"""Boats, and everything else that floats or stands in the sea."""
 from math import cos, pi, sin
 
 from cloth import *
@@ -26,7 +26,7 @@ def hull(length=2.6, wide=.62, colour="coral", inside="birch"):
 
 
 def rowing_boat(colour="teal"):
-    """Pulled onto the sand, oars laid across the benches."""
+    """A rowing boat on the sand, with the oars across its benches."""
     shape, ribs = hull(2.9, .68, colour)
     seats = [box(ribs[i][0][0] * 1.8, .26, .06, "birch").vary(.06).move(0, ribs[i][0][1], .40) for i in (4, 7, 9)]
     blade = cutout([(-.09, 0), (.09, 0), (.1, .4), (0, .47), (-.1, .4)], .04, "cream", WOOD, .01).move(0, 0, 1.0)
@@ -37,7 +37,7 @@ def rowing_boat(colour="teal"):
 
 
 def raft():
-    """Logs, rope, a barrel and a patched sail: somebody plays pirates."""
+    """A pirate's raft of logs and rope, with a barrel and a patched sail."""
     logs = [
         tube([(x, -1.1 + .1 * (i % 2), 0), (x, 1.1 - .08 * (i % 3), 0)], .17, "birch", WOOD, 8).vary(.1)
         for i, x in enumerate(np.arange(-1.0, 1.1, .33))
@@ -84,7 +84,7 @@ def swan_boat(colour="white"):
 
 
 def swim_deck():
-    """Barrels under boards, a ladder and a slide."""
+    """A deck on barrels, with a ladder and a slide."""
     barrels = [tube([(x, -1.05, -.08), (x, 1.05, -.08)], .24, "coral", WOOD, 10) for x in (-.8, .8)]
     deck = [box(2.5, .27, .09, "birch", round=.02).vary(.08).move(0, -.98 + .28 * i, .14) for i in range(8)]
     path = curve([(-.55, .1, 1.45), (-1.0, .1, 1.38), (-1.6, .1, .75), (-2.2, .1, .22), (-2.75, .1, .12)], 4)
@@ -132,7 +132,7 @@ def whale():
 
 
 def surfboard(colour="teal", stripe="honey"):
-    """Stands in the sand, tail first."""
+    """A surfboard that stands in the sand, tail first."""
     half = [(.20, 0), (.29, .45), (.30, .95), (.22, 1.45), (.08, 1.75)]
     plan = half + [(-x, z) for x, z in half[::-1]]
     band = [(x * .34, .06 + z * .93) for x, z in plan]
@@ -142,7 +142,7 @@ def surfboard(colour="teal", stripe="honey"):
 
 
 def lobster_pot():
-    """A wicker dome with a rope and nobody in it."""
+    """A wicker dome with a rope, and no lobster in it."""
     arc = np.linspace(0, pi, 9)
     basket = sheet([[(.31 * cos(a), y, .31 * sin(a) + .05) for a in arc[::-1]] for y in np.linspace(-.42, .42, 5)],
                    mix("walnut", "ink", .3), WOOD)

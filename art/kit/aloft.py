@@ -1,4 +1,4 @@
-"""What stands and flies in Nimbrel Heights, and the island that lies far below."""
+"""What stands and flies in Nimbrel Heights, and the island far below."""
 from math import cos, pi, radians, sin
 
 from clouds import TINTS
@@ -12,7 +12,7 @@ from props import *
 
 
 def shore_line(wide, deep, seed=0):
-    """A bay in the south, a cape in the east."""
+    """The outline of an island, with a bay in the south and a cape in the east."""
     out = []
     for a in np.linspace(0, 2 * pi, 49)[:-1]:
         r = 1 + .07 * sin(3 * a + seed * .2) + .05 * sin(5 * a + 1) + .12 * cos(a - .3) - .22 * max(0, cos(a + pi / 2 + .15)) ** 6
@@ -21,7 +21,7 @@ def shore_line(wide, deep, seed=0):
 
 
 def layer(outline, high, colour, thick=.5, surface=PAPER):
-    """Cut paper that lies flat, with its edge but without a back."""
+    """A flat sheet of cut paper with edges, but without an underside."""
     ring, middle = [(x, y, high) for x, y in outline], np.mean(outline, axis=0)
     top = Shape([*ring, (*middle, high)], [(i, (i + 1) % len(ring), len(ring)) for i in range(len(ring))], colour, surface)
     low = [(x, y, high - thick) for x, y in outline]
@@ -35,7 +35,7 @@ def tiny_house(x, y, colour, tiles, size=1.0, turn=0):
 
 
 def island_far():
-    """The town as small as a toy, in layers of cut paper. Seen from the clouds only."""
+    """The town as small as a toy, in layers of cut paper. It is only seen from the clouds."""
     chance, out = random.Random(8), []
     for scale_, high, colour in ((1.42, -1.1, "A5D6DE"), (1.2, -.7, "BFE6E0"), (1.07, -.35, "F4FAF6"), (1.0, 0, "F3DDB0"), (.86, .45, "BFD68E"), (.80, .8, "AFCB7E")):
         out.append(layer(shore_line(31 * scale_, 24 * scale_), high, colour))
@@ -77,7 +77,7 @@ def island_far():
 
 
 def sea_far(radius=250):
-    """Rings of blue paper down to where the haze takes them."""
+    """Rings of blue paper, which reach as far as the haze."""
     tones = "8CC7D6", "7DBCD2", "86C2D6", "79B7D0", "82BDD5", "7AB5D0"
     rings = []
     for i, (a, b) in enumerate(zip((0, 52, 72, 98, 134, 180), (52, 72, 98, 134, 180, radius))):
@@ -88,7 +88,7 @@ def sea_far(radius=250):
 
 
 def clouds_below(apart=23):
-    """A sea of clouds, bluer than those that carry somebody, so that nobody takes it for ground. It is open in the middle, where the town is seen."""
+    """A sea of clouds below the ones that can be walked on, and bluer, so that they don't look like ground. A gap in the middle shows the town."""
     chance, kinds, out = random.Random(5), [], []
     for kind in range(4):
         puffs = [Lump((0, 0, 0), 1, squash=(1.5, 1.05, .5))]
@@ -101,7 +101,7 @@ def clouds_below(apart=23):
         for x in np.arange(-100, 101, apart):
             x, z = x + row % 2 * apart / 2 + chance.uniform(-3, 3), y + chance.uniform(-2, 2)
             size, turn, tint = chance.uniform(5, 7.4), chance.uniform(0, 360), chance.choice(("CFDFF8", "C6D8F6", "D3D9F6", "D9D6F3"))
-            if math.hypot(x / 27, z / 33) > 1 and abs(x) < 78 + z / 2:  # so far aside nobody sees any
+            if math.hypot(x / 27, z / 33) > 1 and abs(x) < 78 + z / 2:  # the camera never sees further to the sides
                 cloud = kinds[chance.randrange(4)].copy().paint(tint).scale(size, size * .8, size * .75).turn(z=turn)
                 cloud.grain = cloud.verts[:, :2] / 5
                 out.append(cloud.fade("8FA6DE", 2.2, -2.6, .8).move(x, z, chance.uniform(-2, 2)))
@@ -112,7 +112,7 @@ def clouds_below(apart=23):
 
 
 def free_balloon(tones=("coral", "cream", "honey", "cream"), tall=1.0):
-    """Somebody is on the way: a basket with sacks, a scarf that hangs out, and flags along the hem."""
+    """A balloon on its way: a basket with sacks, a scarf that hangs out, and flags along the hem."""
     bag = lathe([(.34, 0), (.52, .2), (1.05, .85), (1.34, 1.6), (1.3, 2.25), (.96, 2.8), (.4, 3.1), (0, 3.16)], "cream", FELT, 24).stripes(tones, 24, 2).scale(1, 1, tall)
     basket = join(lathe([(.42, 0), (.5, .05), (.58, .6), (.63, .64), (.6, .72), (.5, .7), (.46, .1)], "birch", WOOD, 12), lathe([(.57, .36), (.61, .41), (.58, .46)], tones[0], FELT, 12))
     ropes = [tube([(x * .56, y * .56, .68), (x * .5, y * .5, 1.75)], .025, "walnut", WOOD, 4) for x, y in around(4, 1, pi / 4)]
@@ -134,12 +134,12 @@ def paper_flock(count=7):
     return join([bird(("coral", "white", "honey", "white", "sky", "rose", "white")[i % 7]).scale(1.25).move(*apart(i)).bone(f"bird{i}") for i in range(count)])
 
 
-def _round(late, wide=6.4, deep=3.6):
+def _round(delay, wide=6.4, deep=3.6):
     def at(t):
-        a = 2 * pi * (t - late)
+        a = 2 * pi * (t - delay)
         x, y = wide * sin(a), deep * sin(2 * a) - 1
         dx, dy = wide * cos(a), 2 * deep * cos(2 * a)
-        return (10 * sin(2 * a), 14 * sin(14 * pi * t + late * 40), math.degrees(math.atan2(dx, -dy))), (x, y, 2.9 + .7 * sin(3 * a) + .12 * sin(30 * a))
+        return (10 * sin(2 * a), 14 * sin(14 * pi * t + delay * 40), math.degrees(math.atan2(dx, -dy))), (x, y, 2.9 + .7 * sin(3 * a) + .12 * sin(30 * a))
 
     return at
 
@@ -160,7 +160,7 @@ MOTIONS["Garland"] = part(4, "flags", (0, 0, 2.38), sway((8, 0, 0)))
 
 
 def wool_bush(seed=0):
-    """What grows when seeds fly up here: soft, pale, and always in blossom."""
+    """A bush from a seed that flew up here: soft, pale, and always in blossom."""
     chance = random.Random(seed)
     shape = felt([Lump((x * .34, y * .26, .26 + .1 * (i % 2)), chance.uniform(.25, .36), colour=("8FC0A8", "A9D0B8", "B9D8BE")[i % 3]) for i, (x, y) in enumerate([(0, 0)] + around(5, 1, seed))], .27, .05).fade("D9EBD6", .35, .7, .5)
     shape.verts[:, 2] = np.maximum(shape.verts[:, 2], 0)
@@ -176,7 +176,7 @@ def star(radius=.3, thick=.05, colour="honey", surface=FELT, round=.012):
 
 
 def felt_sun():
-    """It is wound up each morning."""
+    """A sun on a stand, with a crank: it is wound up each morning."""
     face = join(ball(.82, "F6C55A", FELT, 18).scale(1, .42, 1), [ball(.07, "3A3550", ENAMEL, 7).move(x, -.33, .12) for x in (-.24, .24)], [ball(.11, "F09A7A", FELT, 7).scale(1, .4, 1).move(x, -.31, -.1) for x in (-.44, .44)],
                 tube([(x, -.36 + .12 * x * x, -.16 + .5 * x * x) for x in np.linspace(-.26, .26, 7)], .03, "A8573C", FELT, 5))
     rays = [lathe([(.19, 0), (.15, .2), (0, .52)], ("coral", "honey", "F6D98A")[i % 3], FELT, 7).move(0, 0, .8).turn(y=i * 30) for i in range(12)]
@@ -200,7 +200,7 @@ def rain_jars():
 
 
 def spindles():
-    """Clouds are spun here before they are knitted."""
+    """Spindles for clouds, which are spun here before they are knitted."""
     out = [box(1.7, .5, .12, "birch")]
     for i, (x, tone) in enumerate(((-.55, "rose"), (0, "F6F1F8"), (.55, "sky"))):
         out += [lathe([(.035, 0), (.035, 1.25), (.06, 1.3)], "walnut", WOOD, 6).move(x, 0, .1)] + [lathe([(r, z), (r + .04, z + .07), (r, z + .14)], mix(tone, "white", .2 * (k % 2)), FELT, 10).move(x, 0, .16) for k, (r, z) in enumerate(((.2, .02), (.23, .15), (.21, .28), (.17, .41), (.11, .54)))]
@@ -208,7 +208,7 @@ def spindles():
 
 
 def wind_organ():
-    """The wind plays it; ribbons show how hard."""
+    """An organ that is played by the wind. Its ribbons show how hard the wind blows."""
     tones = "coral", "honey", "mint", "sky", "lilac", "rose", "coral"
     out = [box(2.5, .7, .5, "E4D8EE"), box(2.65, .84, .08, "birch").move(0, 0, .5)]
     for i, high in enumerate((1.0, 1.35, 1.75, 2.1, 1.65, 1.3, .95)):
@@ -223,7 +223,7 @@ ANSWERS["WindOrgan"] = {"Play": (2.2, {"ribbons": lambda t: ((14 * sin(10 * pi *
 
 
 def whirl(height=2.4, tones=("coral", "honey", "teal", "cream")):
-    """A windwheel that answers to a child."""
+    """A windwheel that spins when it is tapped, or when a friend comes near."""
     blade = [(0, 0), (.66, .02), (.46, .36), (.1, .2)]
     wheel = [cutout(blade, .025, tones[i % 4], PAPER, 0).turn(x=12).turn(y=i * 45) for i in range(8)]
     return join(lathe([(.14, 0), (.07, .1), (.045, height)], "birch", WOOD, 8), join(wheel, ball(.09, "honey", ENAMEL, 8)).bone("wheel").move(0, -.12, height))
@@ -246,7 +246,7 @@ def candy_stall():
 
 
 def lift_basket():
-    """For parcels, and for whoever is afraid of stairs."""
+    """A lift for parcels, and for everybody who is afraid of stairs."""
     arm = join([tube([(x, .1, 0), (x * .8, .1, 2.5)], .075, "birch", WOOD, 7) for x in (-.75, .75)], tube([(-.75, .1, 2.45), (.75, .1, 2.45)], .07, "birch", WOOD, 7), lathe([(.2, -.04), (.15, 0), (.2, .04)], "coral", WOOD, 12).turn(x=90).move(0, .0, 2.3))
     basket = join(lathe([(.36, 0), (.42, .05), (.5, .46), (.54, .5), (.5, .54), (.4, .46), (.36, .1)], "birch", WOOD, 12), lathe([(.47, .24), (.51, .29), (.485, .34)], "teal", FELT, 12), gift("honey", "coral").scale(.7).move(.08, 0, .2), ball(.16, "rose", FELT, 8).move(-.2, -.08, .5),
                   [tube([(x * .5, y * .5, .5), (0, 0, 1.5)], .02, "walnut", WOOD, 4) for x, y in around(4, 1, pi / 4)], tube([(0, 0, 1.5), (0, 0, 1.95)], .025, "walnut", WOOD, 4)).move(0, 0, .35)
@@ -258,7 +258,7 @@ ANSWERS["LiftBasket"] = {"Ride": (2.6, {"basket": lambda t: ((20 * sin(4 * pi * 
 
 
 def luggage():
-    """Somebody has packed for a long holiday."""
+    """Luggage for a long holiday."""
     def case(x, y, z, tone, strap):
         return join(box(x, y, z, tone, FELT, .05), [box(.06, y + .02, z + .02, strap, PAPER, .01).move(a) for a in (-x * .28, x * .28)], tube([(-.12, -y / 2, z * .6), (-.1, -y / 2 - .08, z * .66), (.1, -y / 2 - .08, z * .66), (.12, -y / 2, z * .6)], .02, strap, WOOD, 5))
 
@@ -268,7 +268,7 @@ def luggage():
 
 
 def bird_board():
-    """Letters up here are folded, and fly by themselves."""
+    """A board for letters. Up here they are folded, and fly by themselves."""
     board = join([lathe([(.07, 0), (.05, .1), (.05, 1.9), (.08, 1.95)], "birch", WOOD, 7).move(x) for x in (-.85, .85)], box(1.6, .07, 1.0, "D9CCEA").move(0, 0, .8), box(1.8, .3, .07, "coral").move(0, 0, 1.84))
 
     def bird(tone):
@@ -281,13 +281,13 @@ def bird_board():
 MOTIONS["BirdBoard"] = part(5, "bird", (.55, -.25, 2.35), sway((8, 14, 30), (.35, .2, .18)))
 ANSWERS["BirdBoard"] = {"Fly": (4, {"bird": lambda t: ((10 * sin(24 * pi * t), 20 * sin(pi * t), -360 * t), (1.5 * sin(2 * pi * t) - .55 * sin(pi * t), 1.1 * (cos(2 * pi * t) - 1), .9 * sin(pi * t) ** 2 + .1 * sin(10 * pi * t) * sin(pi * t)))})}
 
-# The telescope of the look-out: it follows whatever sails by.
+# The telescope of the look-out follows whatever sails by.
 MOTIONS["SpyGlass"] = part(14, "pipe", (0, 0, 1.15), sway((2, 0, 16)))
 ANSWERS["SpyGlass"] = {"Swivel": (3.2, {"pipe": lambda t: ((-16 * sin(pi * t), 0, 360 * t * t * (3 - 2 * t)), HERE)})}
 
 
 def star_flowers(seed=0):
-    """They open when the stars do, and some forget to close."""
+    """Flowers that open when the stars do. Some forget to close."""
     chance, out = random.Random(seed), []
     for i, (x, y) in enumerate([(0, 0)] + around(6, .42, seed)):
         high = chance.uniform(.45, .95)
@@ -296,7 +296,7 @@ def star_flowers(seed=0):
 
 
 def rain_cloud():
-    """It hangs over the flowers and keeps its drops until somebody asks."""
+    """A cloud above the flowers, which rains when it is tapped."""
     puffs = [Lump((x, y, 2 + z), r) for x, y, z, r in ((0, 0, 0, .34), (-.38, 0, -.05, .25), (.4, .02, -.04, .26), (-.16, -.1, .15, .24), (.2, -.06, .17, .22), (.05, .16, .1, .26))]
     cloud = felt(puffs, .11, .05).paint("C3D3F0").fade("9A9FD4", 2.0, 1.72, .8)
     face = [ball(.045, "3A3550", ENAMEL, 7).move(*p) for p in drape(cloud, [(x, -.6, 2.04) for x in (-.22, .24)], .01)] + [ball(.05, "F0A9B4", FELT, 6).scale(1, .5, 1).move(*p) for p in drape(cloud, [(x, -.6, 1.93) for x in (-.42, .44)], 0)]
@@ -304,11 +304,11 @@ def rain_cloud():
     return join(join(cloud, face).bone("cloud"), drops)
 
 
-def _shower(late):
-    """Four falls from the wool to the ground, each group of drops after the other."""
+def _shower(delay):
+    """Each group of drops falls from the cloud to the ground four times. The groups start one after the other."""
 
     def at(share):
-        t = (share - late * .06) / .22
+        t = (share - delay * .06) / .22
         return HERE, (0, 0, 2 - (1.9 * (t % 1) ** 1.4 if 0 < t < 4 else 0))
 
     return at

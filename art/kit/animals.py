@@ -85,7 +85,7 @@ def snail(colour="rose"):
 
 
 def butterfly(colour="coral", high=.9):
-    """It hovers over the flowers."""
+    """A butterfly that hovers over the flowers."""
     wing = join(cutout([(0, 0), (.2, .16), (.22, .02), (.12, -.05)], .015, colour, round=0),
                 cutout([(0, -.02), (.14, -.06), (.1, -.17), (.03, -.1)], .015, mix(colour, "cream", .5), round=0))
     return join([wing.copy().scale(s, 1, 1).turn(z=-24 * s) for s in (1, -1)],

@@ -1,4 +1,4 @@
-"""How the things of a place answer to a child: the templates that the game copies where they stand.
+"""Makes the templates of the props that react to the player: to taps, to friends who come near, or by being carried.
 
 THINGS = {"Frog": answer(.6, .32, "Hop", "Croak"), "ChairLog": seat(.42), "Pumpkin": carried(.27, mass=1.2), ...}
 """
@@ -14,11 +14,11 @@ NEAR = {"_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundin
 
 
 def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, beside=(0, 0), tags=()):
-    """Tapped, it moves and sounds; with `near` also when a friend comes within so many metres.
+    """A prop that moves and plays a sound when it is tapped. With `near`, it also does so when a friend comes within that distance, in metres.
 
-    What hangs does so `foot` metres above the ground, and `beside` its peg (x, z): the ground below belongs to whoever walks there.
+    `tap` is a clip of the model, or one of Props/Moves. `burst` has the colours of the wool that flies up, `over` is its height above the ground.
 
-    `tap` is a clip of the model's own, or one of Props/Moves. `burst`: colours of the wool that flies up, so far `over` the ground.
+    For hanging props, `foot` is the height of the lower end, and `beside` the distance (x, z) from the peg. Taps on the ground below then don't hit them.
     """
     return lambda name, model: _answer(name, model, _column(high, wide, foot, beside), tap, sound, near, burst, over or high * .7, tags)
 
@@ -40,7 +40,7 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
         elif motion_of(name):
             children[0]["components"] = [{"type": "ClipPlayer", "Automatic": "Idle"}]
         if "layer" in children[0]:
-            children[0].setdefault("components", []).append({"type": "MeshCollider"})  # one is seen through it
+            children[0].setdefault("components", []).append({"type": "MeshCollider"})  # the mesh replaces the capsule where the model has gaps
     if near:
         close = NEAR | {"_enterVolume": {"type": "SphereBoundingVolume", "_radius": near}}
         parts += [{"type": "ProximityPropAnimation", **close, "_animator": "#", "_animation": tap}, {"type": "ProximityParticleHotspot", **close, "_particleAudioClipOneShot": f"Audio/SFX/{sound}", **({"_particleSystems": ["#Burst"]} if burst else {})}]
@@ -53,9 +53,10 @@ def _answer(name, model, collider, tap, sound, near, burst, over, tags):
 
 
 def seat(high, places=((0, 0),), before=(0, -.95), size=(.5, .9, .5), tap=""):
-    """Friends sit down on it. `places`: (x, z) of each, or the names of joints that take them to and fro; `before`: where they step up to it.
+    """A prop on which friends can sit down. `places` has the position (x, z) of each seat, or the names of moving joints. `before` is the position from
+    which friends sit down.
 
-    `tap` is a clip of the model's own that a tap plays, too.
+    `tap` is a clip of the model that is also played by a tap.
     """
     return lambda name, model: _seat(name, model, high, places, before, size, tap)
 
@@ -76,7 +77,7 @@ def _seat(name, model, high, places, before, size, tap):
 
 
 def carried(high, wide=None, mass=1.0, bounce=.2, stacks=False):
-    """Can be taken, put down and pushed about: round, or with a `wide` (x, z) a box. What `stacks` stands on others of its kind, too."""
+    """A prop that can be carried and pushed about. Its collider is a ball, or a box if `wide` (x, z) is given. With `stacks`, it can be put on other props."""
     return lambda name, model: _carried(name, model, high, wide, mass, bounce, stacks)
 
 
@@ -92,37 +93,37 @@ def _carried(name, model, high, wide, mass, bounce, stacks):
 
 
 def toggled(make, loop):
-    """A tap switches its music on, with notes that fly, and the next one off."""
+    """Makes each tap switch the music of a prop on or off. Notes fly while it plays."""
     def template(name, model):
-        made = make(name, model)
-        for part in made["components"]:
+        prop = make(name, model)
+        for part in prop["components"]:
             part |= {"TapPropAudio": {"_audioClip": f"Audio/SFX/{loop}", "_toggleAudio": True}, "TapPropParticles": {"_toggleParticles": True}}.get(part["type"], {})
-        made["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
-        return made
+        prop["children"][-1]["set"][":ParticleSystem"] |= {"Loops": True, "Rate": 3, "Bursts": []}
+        return prop
 
     return template
 
 
 def bumped(make, clip):
-    """It also answers whatever bumps into it."""
+    """Makes a prop also react when something bumps into it."""
     def template(name, model):
-        made = make(name, model)
-        made.setdefault("components", []).append({"type": "CollisionReactionAnimation", "_animator": "#", "_clip": f"{model}:{clip}" if motion_of(name, ANSWERS) else f"Props/Moves/{clip}"})
-        if any(child["name"] == "Burst" for child in made["children"]):
-            made["components"].append({"type": "CollisionReactionParticles", "_particleSystem": "#Burst"})
-        return made
+        prop = make(name, model)
+        prop.setdefault("components", []).append({"type": "CollisionReactionAnimation", "_animator": "#", "_clip": f"{model}:{clip}" if motion_of(name, ANSWERS) else f"Props/Moves/{clip}"})
+        if any(child["name"] == "Burst" for child in prop["children"]):
+            prop["components"].append({"type": "CollisionReactionParticles", "_particleSystem": "#Burst"})
+        return prop
 
     return template
 
 
 def _column(high, wide, foot=0.0, beside=(0, 0)):
     tall = max(high, 2 * wide)
-    top = min(tall, high + .25)  # small fingers may miss it by as much; what is wide and low has its lower half in the ground
+    top = min(tall, high + .25)  # small fingers may tap a little above; the lower half of wide, low props is in the ground
     return {"type": "CapsuleCollider", "Center": [beside[0], round(foot + top - tall / 2, 3), beside[1]], "Radius": wide, "Height": tall}
 
 
-def write_answers(folder, things, model_of):
-    """One template for each thing, by its name. Those that nobody makes any more go."""
+def write_templates(folder, things, model_of):
+    """Writes a template for each prop, and deletes those of props that no longer exist."""
     folder.mkdir(parents=True, exist_ok=True)
     for old in folder.glob("*.template.json"):
         old.unlink()
@@ -131,18 +132,18 @@ def write_answers(folder, things, model_of):
 
 
 def humming(make, loop, far=7):
-    """It is heard where it stands, as long as it is there."""
+    """Makes a prop hum as long as it is loaded."""
     def template(name, model):
-        made = make(name, model)
-        made["children"].append({"name": "Hum", "components": [
+        prop = make(name, model)
+        prop["children"].append({"name": "Hum", "components": [
             {"type": "AudioSource3DHandler", "_maxDistance": far}, {"type": "Prop3DAudio", "_owner": "#", "_audioSource3DHandler": "#", "_loopClipLoop": f"Audio/SFX/{loop}"}]})
-        return made
+        return prop
 
     return template
 
 
 def visited(high, wide, sound, before=(0, -.8)):
-    """A tap sends the friend there; it sounds when they have come."""
+    """A prop to which a tap sends the friend. It plays its sound on arrival."""
     def template(name, model):
         near = {"_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.1}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 1.8}}
         return {"name": name, "active": False, "components": [
@@ -153,66 +154,69 @@ def visited(high, wide, sound, before=(0, -.8)):
     return template
 
 
-def as_seen(make):
-    """It hears only the finger that is on it, however much of the ground is seen past it."""
+def touched_exactly(make):
+    """Makes a prop react only to touches on its mesh. Use this if much of the ground is visible between its parts."""
     def template(name, model):
-        made = make(name, model)
-        made["components"] = [{"type": "MeshCollider"} if part["type"] == "CapsuleCollider" else part for part in made["components"]]
-        return made
+        prop = make(name, model)
+        prop["components"] = [{"type": "MeshCollider"} if part["type"] == "CapsuleCollider" else part for part in prop["components"]]
+        return prop
 
     return template
 
 
 def pin(make):
-    """One of several that sound together when a ball goes among them, and stand up again for the next one."""
+    """Makes a prop one of several pins: they share a sound when a ball hits them, and stand up again afterwards."""
     def template(name, model):
-        made = make(name, model)
-        made["components"].append({"type": "BowlingPinsCollisionAudioHandler", "_excludedCollisionLayers": ["Terrain"],
+        prop = make(name, model)
+        prop["components"].append({"type": "BowlingPinsCollisionAudioHandler", "_excludedCollisionLayers": ["Terrain"],
                                    "_onHitClipsSingle": [f"Audio/SFX/Skittle{i}" for i in (1, 2, 3)], "_onHitClipsGroup": ["Audio/SFX/Skittles"]})
-        made["components"].append({"type": "BowlingPinReset", "_landing": "Audio/SFX/PutDown"})
-        return made
+        prop["components"].append({"type": "BowlingPinReset", "_landing": "Audio/SFX/PutDown"})
+        return prop
 
     return template
 
 
-def set_out(folder, place, things, spots, model_of):
-    """Write the place's things, and where each stands. `spots`: (name, x, z, face, size, high); what has no line in `things` is one of Props."""
-    write_answers(folder / f"Props/{place}", things, model_of)
+def write_props(folder, location, things, spots, model_of):
+    """Writes the templates of a location's props, and their positions. `spots` has (name, x, z, face, size, high) for each. Names that are not in `things`
+    are props of content/props.
+    """
+    write_templates(folder / f"Props/{location}", things, model_of)
     children, counts = [], Counter()
     for name, x, z, face, size, high in spots:
         counts[name] += 1
         own = things[name](name, model_of(name)) if name in things else None
-        data = {"AssetReference": f"Props/{place}/{name}" if own else f"Props/{name}"}
+        data = {"AssetReference": f"Props/{location}/{name}" if own else f"Props/{name}"}
         if name in CARRIED or any(part["type"] in ("AdventureModeProp", "StackableNavMeshProp") for part in (own or {}).get("components", [])):
             proxy = {"type": "AdventureModePropProxy", "_id": None, "_data": data}
         else:
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
-        thing = {"name": f"{name}{counts[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
-        children.append(thing | ({"scale": size} if size != 1 else {}))
-    write_things(folder / f"Scenery/{place}/Things.template.json", children)
+        child = {"name": f"{name}{counts[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
+        children.append(child | ({"scale": size} if size != 1 else {}))
+    write_positions(folder / f"Scenery/{location}/Things.template.json", children)
 
 
-def write_things(file, children):
-    """Write where a place's things stand.
+def write_positions(file, children):
+    """Writes the positions of a location's props.
 
-    Saved games know by its "_id" what a child has carried away. Whatever the plan has moved since keeps the one that it had: the nearest of its kind.
+    Saved games identify a prop that was carried away by its "_id". Props that have moved in the plan since keep theirs: each takes that of the nearest
+    previous one of its kind.
     """
-    now, before = carriable(children), carriable(json.loads(file.read_text())["children"]) if file.exists() else []
+    now, before = movable_props(children), movable_props(json.loads(file.read_text())["children"]) if file.exists() else []
     alike = [(dist(spot, old_spot), i, k) for i, (spot, thing) in enumerate(now) for k, (old_spot, old) in enumerate(before) if thing["_data"] == old["_data"]]
     for _, i, k in sorted(alike):
         if not now[i][1]["_id"] and before[k]:
             now[i][1].update(before[k][1])
             before[k] = None
     for spot, old in filter(None, before):
-        print(f"gone, and forgotten where a child has left it: {old['_data']['AssetReference']} at {spot}")
+        print(f"removed, saved games forget its position: {old['_data']['AssetReference']} at {spot}")
     for _, thing in now:
         thing["_id"] = thing["_id"] or str(uuid.uuid4())
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{child['name']}" for child in children]}
     file.write_text(tidy({"name": "Things", "components": [group], "children": children}))
 
 
-def carriable(children):
+def movable_props(children):
     return [(child["position"], proxy) for child in children for proxy in child["components"] if proxy["type"] == "AdventureModePropProxy"]
 
 
-CARRIED = "Crate", "Barrel", "Bucket", "ToyBall"  # of content/props
+CARRIED = "Crate", "Barrel", "Bucket", "ToyBall"  # these are in content/props

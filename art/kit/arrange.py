@@ -1,4 +1,4 @@
-"""Turns a list of placed models into what the game reads: pieces of scenery, and where one can walk between them."""
+"""Turns a list of placed models into scenery and navigation meshes for the game."""
 import json
 from math import cos, radians, sin
 
@@ -12,7 +12,7 @@ from motion import motion_of
 
 
 def footprints(shape):
-    """The outlines of what stands in a walker's way, seen from above: one for each foot of a gate."""
+    """Yields the outlines of everything that stands in the way of a walker, seen from above. A gate has one for each post."""
     faces = shape.faces
     ends = np.unique(np.sort(np.vstack([faces[:, [0, 1]], faces[:, [1, 2]], faces[:, [2, 0]]]), axis=1), axis=0)
     a, b = shape.verts[ends[:, 0]], shape.verts[ends[:, 1]]
@@ -28,41 +28,43 @@ def footprints(shape):
             group, rest = np.vstack([group, rest[close]]), rest[~close]
         points = rest
         wide = np.ptp(group, axis=0)
-        # Whoever has walked around a post may stop right behind it, with the tail still there. What is flat is a rope.
+        # Characters may stop right behind a post, with their tail still beside it. A flat obstacle is a rope.
         if slack := .12 if wide.min() < .3 and wide.max() < .8 else .05 if wide.min() == 0 else 0:
             group = np.vstack([group + (x, y) for x in (-slack, slack) for y in (-slack, slack)])
         yield group[convex_hull_2d([Vector(p) for p in group])]
 
 
-def gaps(points, outline):
-    """How far each point is from that line."""
+def distances_to(points, outline):
+    """The distance of each point from an outline."""
     a, b = np.array(outline), np.roll(outline, -1, axis=0)
     share = ((points[:, None] - a) * (b - a)).sum(axis=2) / np.maximum(((b - a) ** 2).sum(axis=1), 1e-9)
     return np.linalg.norm(points[:, None] - a - np.clip(share, 0, 1)[..., None] * (b - a), axis=2).min(axis=1)
 
 
-def give_room(plan):
-    """Whoever lives here has room for a body 1.6 m long, whichever way it turns, and whoever waits for help has it as they stand. Nobody strolls to where shimmer lies."""
+def check_space(plan):
+    """Raises an error if townsfolk would stand in an obstacle. Their bodies are 1.6 m long. Those who stroll need space in all directions, quest givers only
+    in their own. Strolling townsfolk must not stand on shimmers.
+    """
     waiting = [*plan["quests"], *plan["trails"]["Tansy"]]
     shimmer = np.vstack([smooth(line["line"])[0] for layout in plan["shimmer"] for line in layout])
     faults = [f"strolls onto shimmer: {spot}" for spot in plan["stroll"] if np.linalg.norm(shimmer - spot, axis=1).min() < .8]
-    for (x, z), turns in [(spot, range(0, 360, 45)) for spot in plan["stroll"]] + [(one["at"][::2], [one["turn"]]) for one in waiting]:
+    for (x, z), turns in [(spot, range(0, 360, 45)) for spot in plan["stroll"]] + [(giver["at"][::2], [giver["turn"]]) for giver in waiting]:
         body = np.array([(x + sin(radians(turn)) * along, z + cos(radians(turn)) * along) for turn in turns for along in (-.5, 0, .5)])
-        if any(gaps(body, edge).min() < .3 for edge in (plan["walkable"], *plan["obstacles"])) or any(inside(body, thing).any() for thing in plan["obstacles"]):
+        if any(distances_to(body, edge).min() < .3 for edge in (plan["walkable"], *plan["obstacles"])) or any(inside(body, obstacle).any() for obstacle in plan["obstacles"]):
             faults.append(f"stands in something: {x, z}")
     if faults:
         raise ValueError("\n".join(faults))
 
 
-def check(walkable, obstacles, start, spots, radius=.4, step=.2):
-    """Everything that somebody may want to reach can be reached from the start by a walker of that radius."""
+def check_reachable(walkable, obstacles, start, spots, radius=.4, step=.2):
+    """Raises an error if a walker of the given radius can't reach all spots from the start."""
     low, high = np.min(walkable, axis=0) - 1, np.max(walkable, axis=0) + 1
     grid = np.stack(np.meshgrid(*(np.arange(a, b, step) for a, b in zip(low, high)), indexing="ij"), -1)
     points = grid.reshape(-1, 2)
     free = inside(points, walkable)
     for outline in map(np.array, obstacles):
         near = np.flatnonzero(((points > outline.min(axis=0) - radius) & (points < outline.max(axis=0) + radius)).all(axis=1))
-        free[near[(gaps(points[near], outline) < radius) | inside(points[near], outline)]] = False
+        free[near[(distances_to(points[near], outline) < radius) | inside(points[near], outline)]] = False
     free = free.reshape(grid.shape[:2])
 
     def cell(spot):
@@ -74,14 +76,14 @@ def check(walkable, obstacles, start, spots, radius=.4, step=.2):
         if free[i, j] and not reached[i, j]:
             reached[i, j] = True
             edge += [(i + 1, j), (i - 1, j), (i, j + 1), (i, j - 1)]
-    lost = [spot for spot in spots if not reached[cell(spot)]]
-    if lost:
-        raise ValueError(f"nobody can walk from {start} to {lost}")
+    unreachable = [spot for spot in spots if not reached[cell(spot)]]
+    if unreachable:
+        raise ValueError(f"can't be reached on foot from {start}: {unreachable}")
 
 
-def ways(folder, place, plan):
-    """Write the walkable ground, and the spots that the game looks for, as a template; `scenery` adds it."""
-    give_room(plan)
+def write_navigation(folder, location, plan):
+    """Writes a template with the navigation mesh, and the spots that the game looks for. `write_scenery` adds it to the location."""
+    check_space(plan)
 
     def spots(name, entries, more=lambda key: {}):
         return {
@@ -97,13 +99,13 @@ def ways(folder, place, plan):
     def tagged(key):
         return {"components": [{"type": "GameObjectTags", "_tags": [key]}]}
 
-    def way_out(destination):
-        if destination == "FlightShow":                         # no place to walk about in
+    def exit_template(destination):
+        if destination == "FlightShow":                         # starts a minigame instead of leading to a stage
             return {"template": "FlightShow/Entry"}
         hotspot = {"_destinationLocationID": destination}
         if destination == "SaltmereBay":
-            hotspot["_spawnPointTag"] = f"{place}AccessSpawnPoint"
-        elif destination != "CrystalLumenhall":                 # a room, where one does not arrive on foot
+            hotspot["_spawnPointTag"] = f"{location}AccessSpawnPoint"
+        elif destination != "CrystalLumenhall":                 # a room, which has no spawn point for friends on foot
             hotspot["_spawnPointTag"] = f"{destination}TownAccessSpawnPoint"
         if reach := plan["waysOut"][destination].get("reach"):
             hotspot["_startVolume"] = {"type": "SphereBoundingVolume", "_radius": reach}
@@ -115,7 +117,7 @@ def ways(folder, place, plan):
         return spots(name, [(str(i + 1), spot) for i, spot in enumerate(places)])
 
     def trail(name, count, line):
-        """The game takes so many even steps from point to point, and never the last one."""
+        """The game places `count` objects at equal distances along the line, but none at its last point. So the last point is repeated."""
         path, _ = smooth(line, .1)
         spots_ = path[np.linspace(0, len(path) - 1, count).round().astype(int)]
         points = [{"_position": [x, 0, z]} for x, z in [*spots_, spots_[-1]]]
@@ -130,7 +132,7 @@ def ways(folder, place, plan):
     tags = {"type": "GameObjectTags", "_tags": ["GroundShimmerContainer", "ShimmerSplineSetManager"]}
 
     ground = {"type": "NavigationMesh", "Outline": plan["walkable"], "Obstacles": plan["obstacles"]}
-    home = folder / "Scenery" / place
+    home = folder / "Scenery" / location
     home.mkdir(parents=True, exist_ok=True)
     (home / "Ways.template.json").write_text(
         tidy({
@@ -139,7 +141,7 @@ def ways(folder, place, plan):
             "components": [ground],
             "children": [
                 spots("SpawnPoints", plan["spawnPoints"].items(), tagged),
-                spots("WaysOut", plan["waysOut"].items(), way_out),
+                spots("WaysOut", plan["waysOut"].items(), exit_template),
                 numbered("Seats", "seats"),
                 numbered("Lamps", "lamps"),
                 numbered("Stroll", "stroll"),
@@ -148,7 +150,7 @@ def ways(folder, place, plan):
         }))
 
 
-GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # carries whoever walks there, and whatever falls
+GROUND = ("Sand", "Ground", "Planks", "Pier", "JettyHead", "Bridge")  # these are walkable, and catch whatever falls
 
 
 SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "Tent", "Cafe", "house", "House", "Bakery", "Post",
@@ -156,52 +158,52 @@ SOLID = ("gazebo", "tree", "Tree", "Palm", "Parasol", "Stall", "Cabin", "Hut", "
           "HarvestCart", "HarvestBasket", "Rhubarb", "Podium")
 
 
-def scenery(folder, place, models, area_of):
-    """Write each area's models as a template, inactive until somebody wants to see it, and a scene that shows all."""
+def write_scenery(folder, location, models, area_of):
+    """Writes a template with the models of each area, which is inactive until it is loaded, and a scene that shows all areas."""
     areas = {}
     for entry in models:
         (x, high, y), name = entry["at"], entry["model"].split("/")[-1]
-        thing = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
+        child = {"name": name, "template": entry["model"], "position": [x, high, y], "rotation": entry["turn"]}
         if entry["size"] != 1:
-            thing["scale"] = entry["size"]
+            child["scale"] = entry["size"]
         is_ground = name.startswith(GROUND)
         if is_ground:
-            thing |= {"name": entry.get("name", name), "layer": "Terrain", "components": [{"type": "MeshCollider"}]}
+            child |= {"name": entry.get("name", name), "layer": "Terrain", "components": [{"type": "MeshCollider"}]}
         if motion := motion_of(name):
-            late = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
-            player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": late}
-            thing["components"] = [*thing.get("components", []), player]
+            start_time = (x * 1.7 + y * 2.3) % motion[0]  # neighbours are out of step
+            player = {"type": "ClipPlayer", "Automatic": "Idle", "AutomaticTime": start_time}
+            child["components"] = [*child.get("components", []), player]
         if not is_ground and any(kind in name for kind in SOLID) and area_of(x, y) != "Distance":
-            thing |= {"layer": "Detection", "components": [*thing.get("components", []), {"type": "MeshCollider"}]}
+            child |= {"layer": "Detection", "components": [*child.get("components", []), {"type": "MeshCollider"}]}
         still, moving = areas.setdefault(area_of(x, y), ([], []))
-        (moving if motion else still).append(thing)
-    home = folder / "Scenery" / place
+        (moving if motion else still).append(child)
+    home = folder / "Scenery" / location
     home.mkdir(parents=True, exist_ok=True)
     for area, (still, moving) in areas.items():
         parts = [{"name": "Still", "static": True, "children": still}, {"name": "Moving", "children": moving}]
         (home / f"{area}.template.json").write_text(tidy({"name": area, "active": False, "children": parts}))
-    proxies = [proxy(place, area, [thing["position"] for things in areas[area] for thing in things]) for area in sorted(areas)]
+    proxies = [proxy(location, area, [child["position"] for children in areas[area] for child in children]) for area in sorted(areas)]
     group = {"type": "ProxyCullingGroup", "_proxies": [f"#./{area}" for area in sorted(areas)]}
     (home / "Areas.template.json").write_text(tidy({"name": "Scenery", "components": [group], "children": proxies}))
-    shown = [{"name": area, "template": f"Scenery/{place}/{area}", "active": True} for area in sorted(areas)]
+    shown = [{"name": area, "template": f"Scenery/{location}/{area}", "active": True} for area in sorted(areas)]
     if (home / "Ways.template.json").exists():
-        shown.insert(0, {"name": "Ways", "template": f"Scenery/{place}/Ways"})
-    if (home / "Light.template.json").exists():                 # where it differs from the usual one
-        shown.insert(0, {"name": "Light", "template": f"Scenery/{place}/Light"})
+        shown.insert(0, {"name": "Ways", "template": f"Scenery/{location}/Ways"})
+    if (home / "Light.template.json").exists():                 # where the light differs from the default
+        shown.insert(0, {"name": "Light", "template": f"Scenery/{location}/Light"})
     (folder / "Scenes").mkdir(exist_ok=True)
-    (folder / "Scenes" / f"{place}Scenery.scene.json").write_text(tidy({"objects": shown}))
+    (folder / "Scenes" / f"{location}Scenery.scene.json").write_text(tidy({"objects": shown}))
 
 
-def proxy(place, area, spots, around=4, high=6):
-    """Stands in the game for an area, which is there only while somebody is near."""
+def proxy(location, area, spots, around=4, high=6):
+    """The proxy of an area. It loads the scenery while the player character is near."""
     low, top = np.min(spots, axis=0) - around, np.max(spots, axis=0) + around
     bounds = [(low[0] + top[0]) / 2, high / 2, (low[2] + top[2]) / 2, top[0] - low[0], high, top[2] - low[2]]
-    data = {"AssetReference": f"Scenery/{place}/{area}", "SerializeData": False, "Bounds": bounds}
+    data = {"AssetReference": f"Scenery/{location}/{area}", "SerializeData": False, "Bounds": bounds}
     return {"name": area, "components": [{"type": "GameObjectProxy", "_data": data}]}
 
 
 def tidy(data):
-    """JSON with numbers in centimetres, broken into lines where it is long."""
+    """Returns JSON with all numbers rounded to two decimals, and with line breaks in long parts."""
 
     def rounded(value):
         if isinstance(value, dict):
@@ -216,7 +218,7 @@ def tidy(data):
     def lines(value, depth):
         flat = json.dumps(value)
         if len(flat) < 220 or isinstance(value, list) and isinstance(value[0], list) and len(value[0]) == 2:
-            return flat  # an outline stays on its line
+            return flat  # outlines stay on one line
         inner, outer = "\n" + " " * (depth + 1), "\n" + " " * depth
         if isinstance(value, dict):
             entries = [f"{json.dumps(key)}: {lines(item, depth + 1)}" for key, item in value.items()]

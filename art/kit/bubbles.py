@@ -1,7 +1,7 @@
-"""The bubble machine, and what comes out of it.
+"""The bubble machine and its bubbles.
 
 blender -t 2 -b --python art/kit/bubbles.py -- content/bubbles
-/usr/bin/python3 art/kit/bubbles.py content/bubbles        the bubble's picture alone (needs python3-numpy)
+/usr/bin/python3 art/kit/bubbles.py content/bubbles        draws only the picture of the bubble (needs python3-numpy)
 """
 import sys
 from pathlib import Path
@@ -15,7 +15,7 @@ SIZE = 256
 
 
 def bubble():
-    """Thin as breath in the middle; at the rim all colours of the toy box run into each other."""
+    """The middle is as thin as breath. At the rim, all colours of the toy box run into each other."""
     y, x = (np.mgrid[:SIZE, :SIZE] - SIZE / 2 + .5) / (SIZE / 2 - 3)
     far, angle = np.hypot(x, y), np.arctan2(y, x)
     tones = np.array([list(bytes.fromhex(PALETTE[name])) for name in ("mint", "sky", "lilac", "rose", "honey", "mint")]) / 255
@@ -35,18 +35,18 @@ def bubble():
     return np.round(np.dstack([colour, alpha]).clip(0, 1) * 255).astype(np.uint8)
 
 
-def draw(room):
+def draw(folder):
     from interface_atlas import save_png
-    save_png(Path(room) / "Textures/Bubbles/Bubble.png", bubble())
+    save_png(Path(folder) / "Textures/Bubbles/Bubble.png", bubble())
 
 
-def build(room):
+def build(folder):
     from glb import shade, write_jointed
     from motion import spin
     from toykit import ENAMEL, FELT, PAPER, WOOD, Lump, around, ball, box, curve, dice, felt, join, lathe, rgb, save, tube
 
     def nightcap():
-        """Worn while the machine rests. Its tip hangs down, and a ball of wool pulls at it."""
+        """The machine wears it while it is idle. Its tip hangs down, pulled by a ball of wool."""
         path = curve([(0, 0, 0), (0, 0, .2), (.05, -.02, .4), (.2, -.05, .5), (.34, -.08, .4), (.38, -.09, .22)], 4)
         cap = tube(path, np.linspace(.25, .05, len(path)), "lilac", FELT, 12)
         band = np.floor(np.arange(len(cap.verts)) / 12).astype(int) % 4 < 2
@@ -72,9 +72,9 @@ def build(room):
     dice.seed("machine")
     shape = shade(join(tub, hoops, foam, feet, post, horn, wheel().bone("wheel").move(0, -.1, 1.12)))
     seconds = 3
-    write_jointed(Path(room) / "Models/Bubbles/Machine.glb", shape, {"wheel": (None, (0, -.1, 1.12))},
+    write_jointed(Path(folder) / "Models/Bubbles/Machine.glb", shape, {"wheel": (None, (0, -.1, 1.12))},
                   {"Turn": (seconds, lambda time: {"wheel": spin()(time / seconds)})}, spots={"Mouth": (-.34, .3, 1.45)})
-    save(Path(room) / "Models/Bubbles/Nightcap.glb", nightcap(), ground=False)
+    save(Path(folder) / "Models/Bubbles/Nightcap.glb", nightcap(), ground=False)
 
 
 if __name__ == "__main__":

@@ -1,10 +1,11 @@
-"""What the room has beside its trays: the chest that takes things back, open and shut, the brush, and the glove that shows a new child what to do.
+"""What the editor of the room has beside its trays: the chest that takes props back, open and shut, the brush, and the glove that shows new players what
+to do.
 
 blender -b --python art/kit/chest.py -- content/lumenhall/Models/Editor
 xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/ChestShut,Models/Editor/ChestOpen,Models/Editor/Brush content/lumenhall/Textures/RoomEditor/
 xvfb-run -a dotnet run --project tests/Gallery -c Release -- Models/Editor/Glove content/lumenhall/Textures/RoomEditor/ turn=8 pitch=6
 
-The game shows only the pictures: throw the models away.
+The game only uses the pictures: delete the models afterwards.
 """
 import sys
 from math import cos, pi, sin
@@ -21,7 +22,7 @@ def heart(size, colour):
 
 
 def chest(is_open):
-    """For toys: painted wood, lined with wool."""
+    """A toy chest of painted wood, lined with wool."""
     wide, deep, high = 1.2, .74, .6
     walls = [box(wide, .07, high, "teal").move(0, s * deep / 2) for s in (-1, 1)] + [box(.07, deep, high, "teal").move(s * wide / 2) for s in (-1, 1)]
     rim = [box(wide + .1, .1, .07, "birch").move(0, s * deep / 2, high) for s in (-1, 1)] + [box(.1, deep + .1, .07, "birch").move(s * wide / 2, 0, high) for s in (-1, 1)]
@@ -35,7 +36,7 @@ def chest(is_open):
 
 
 def brush():
-    """Leans to the right, its head down."""
+    """A brush that leans to the right, its head down."""
     handle = lathe([(0, .5), (.07, .52), (.085, .62), (.055, .95), (.075, 1.25), (.05, 1.36), (0, 1.38)], "coral", WOOD, 14)
     ring = lathe([(.1, .36), (.125, .38), (.115, .5), (.08, .54)], "honey", ENAMEL, 14)
     hair = lathe([(0, 0), (.06, .03), (.14, .16), (.135, .3), (.11, .38)], "cream", FELT, 14)
@@ -43,7 +44,7 @@ def brush():
 
 
 def glove():
-    """Felt, and points down to the left: what a new child shall press mostly lies at the lower edge."""
+    """A felt glove that points down to the left, since most of what new players have to tap is at the lower edge of the screen."""
     folded = [Lump((x, -.19, z), .088, (x + .01, -.06, z + .15), .1, "cream") for x, z in ((.055, .5), (.225, .475), (.385, .42))]
     hand = felt([Lump((.06, 0, .16), .25, (.11, .02, .4), .28, "cream", squash=(1, .6, 1)), Lump((-.13, -.02, .45), .125, (-.15, -.03, 1.04), .115, "cream"),
                  *folded, Lump((-.02, -.1, .2), .13, (-.3, -.16, .52), .1, "cream")], .024, .012)

@@ -7,7 +7,7 @@ SAND = "F3DDB3"
 
 
 def both(shape):
-    """A sheet that can be seen from behind, too."""
+    """Adds the back of a sheet, so that it is visible from behind, too."""
     back = shape.copy()
     back.faces, back.normals = back.faces[:, ::-1], -back.normals
     return join(shape, back)
@@ -49,7 +49,7 @@ def parasol(colour="coral", other="cream", tilt=12):
 
 
 def folded_parasol(colour="sea"):
-    """Closed and stuck into the sand."""
+    """A parasol, closed and stuck into the sand."""
     pole = lathe([(.04, 0), (.04, 2.3)], "birch", WOOD, 8)
     cloth = lathe([(.05, .75), (.17, .78), (.15, 1.3), (.07, 2.15)], "cream", FELT, 12).stripes((colour, "cream"), 12)
     strap = lathe([(.165, 1.1), (.175, 1.13), (.165, 1.17)], "honey", FELT, 12)
@@ -57,7 +57,7 @@ def folded_parasol(colour="sea"):
 
 
 def towel(colour="sea", other="cream"):
-    """Lies on the sand in soft waves, one corner folded over."""
+    """A towel that lies on the sand in soft waves, one corner folded over."""
     out, bands = [], 9
     for i in range(bands):
         y0, y1 = (-.9 + 1.8 * (i + k) / bands for k in (0, 1))
@@ -87,7 +87,7 @@ def deck_chair(colour="coral", other="cream"):
 
 
 def hammock():
-    """Between two stout posts."""
+    """A hammock between two stout posts."""
     posts = [tube([(x * 1.55, 0, -.05), (x * 1.7, 0, 1.5)], .08, "walnut") for x in (-1, 1)]
     out = []
     for i in range(6):
@@ -127,7 +127,7 @@ def tent(colour="coral", other="cream"):
 
 
 def washing():
-    """Towels and a bathing suit dry in the wind."""
+    """A washing line: towels and a bathing suit dry in the wind."""
     posts = [
         lathe([(.14, 0), (.15, .04), (.05, .1), (.045, 1.65), (0, 1.75)], "cream", WOOD, 8).move(x) for x in (-1.7, 1.7)
     ]
@@ -144,7 +144,7 @@ def washing():
 
 
 def kite(colour="coral", other="honey", high=3.4):
-    """Pulls at its peg; the tail has paper bows."""
+    """A kite that pulls at its peg. Its tail has paper bows."""
     four = [(0, -.62), (.46, .12), (0, .55), (-.46, .12)]
     sails = [cutout([(0, .12), four[i - 1], four[i]], .03, (colour, other)[i % 2], PAPER, 0) for i in range(4)]
     spars = [tube([(0, -.03, -.62), (0, -.03, .55)], .018), tube([(-.46, -.03, .12), (.46, -.03, .12)], .018)]

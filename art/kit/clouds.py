@@ -29,24 +29,24 @@ class Plateau(Lump):
 
 
 def edge_distance(points, outline):
-    """Metres to a loop; inside it below 0."""
+    """Distance from a loop in metres, negative inside it."""
     out = np.full(len(points), np.inf)
     for a, b in zip(outline, np.roll(outline, -1, axis=0)):
-        way = b - a
-        share = np.clip((points - a) @ way / max(way @ way, 1e-9), 0, 1)
-        out = np.minimum(out, np.linalg.norm(points - a - share[:, None] * way, axis=1))
+        edge = b - a
+        share = np.clip((points - a) @ edge / max(edge @ edge, 1e-9), 0, 1)
+        out = np.minimum(out, np.linalg.norm(points - a - share[:, None] * edge, axis=1))
     return np.where(inside(points, outline), -out, out)
 
 
 def cloud_island(outline, holes=(), gates=(), seed=0, cell=.36):
-    """A flat-topped cloud within puffs of wool. Where a bridge begins, at the `gates`, the puffs stay low."""
+    """A flat-topped cloud within puffs of wool. The puffs stay low at the `gates`, where bridges begin."""
     chance, edge = random.Random(seed), loop(outline, .2)
     holes = [loop(hole, .2) for hole in holes]
     lumps, far = [Plateau(edge[::3], 1.15, .42, [hole[::3] for hole in holes])], 0
 
     def outwards(i, line):
-        way = line[(i + 2) % len(line)] - line[i - 2]
-        return np.array([way[1], -way[0]]) / np.linalg.norm(way)
+        along = line[(i + 2) % len(line)] - line[i - 2]
+        return np.array([along[1], -along[0]]) / np.linalg.norm(along)
 
     i = 0
     while i < len(edge) - 3:  # a garland of puffs, large and small by turns
@@ -69,29 +69,29 @@ def cloud_island(outline, holes=(), gates=(), seed=0, cell=.36):
     for hole in holes:
         flat = np.maximum(flat, -edge_distance(cloud.verts[:, :2], hole))
     high = cloud.verts[:, 2]
-    share = np.clip((-flat - .12) / .35, 0, 1) * (high > -.3)  # level where somebody walks
+    share = np.clip((-flat - .12) / .35, 0, 1) * (high > -.3)  # level where characters walk
     cloud.verts[:, 2] = high * (1 - share)
     cloud.normals = cloud.normals * (1 - share[:, None]) + np.array([0, 0, 1]) * share[:, None]
     cloud.normals /= np.linalg.norm(cloud.normals, axis=1, keepdims=True)
     x, y = cloud.verts[:, 0], cloud.verts[:, 1]
-    for tint, late in (("DACBF0", 0), ("CBE2F5", 2.1), ("FBDDD3", 4.4)):  # dyed in the wool, in wide soft patches
-        patch_ = np.sin(x * .42 + late + 1.3 * np.sin(y * .33 + late)) * np.sin(y * .5 - late + np.sin(x * .27))
+    for tint, phase in (("DACBF0", 0), ("CBE2F5", 2.1), ("FBDDD3", 4.4)):  # soft patches of colour
+        patch_ = np.sin(x * .42 + phase + 1.3 * np.sin(y * .33 + phase)) * np.sin(y * .5 - phase + np.sin(x * .27))
         cloud.colours += (rgb(tint) - cloud.colours) * (np.clip(patch_ * 1.6 - .35, 0, .85) * share)[:, None]
     return cloud.fade("BDA9D8", -.3, -2.1, .8)
 
 
 def stepping_stones(line, seed=0):
-    """Felt discs from one thing to the next, where everybody walks."""
+    """Felt discs that show where to walk."""
     chance, path = random.Random(seed), curve([(x, z, 0) for x, z in line], 20)[:, :2]
-    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
+    distances = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
     disc_ = lathe([(.36, -.04), (.36, .012), (.31, .022)], "white", FELT, 12)
     tones = "F7E8CF", "E9D8EC", "D8E7F1", "F6DCDC", "FBF3E2"
     return [disc_.copy().paint(tones[(i * 3 + seed) % 5]).scale(chance.uniform(.85, 1.2), chance.uniform(.8, 1.05), 1).turn(z=i * 47)
-            .move(np.interp(at, way, path[:, 0]) + chance.uniform(-.08, .08), np.interp(at, way, path[:, 1]) + chance.uniform(-.08, .08)) for i, at in enumerate(np.arange(.3, way[-1], .84))]
+            .move(np.interp(at, distances, path[:, 0]) + chance.uniform(-.08, .08), np.interp(at, distances, path[:, 1]) + chance.uniform(-.08, .08)) for i, at in enumerate(np.arange(.3, distances[-1], .84))]
 
 
 def windmill(x, z, radius=2.5):
-    """Sewn into the square: a toy windmill, whose round sails the wind has bent. It has no points: a star is over whoever needs help."""
+    """A toy windmill that is sewn into the square. The wind has bent its sails round: without points, it isn't mistaken for the star above quest givers."""
     out, t = [], np.sin(np.linspace(0, pi / 2, 13))[:, None]  # from the hub to the tip, which is round
     for i in range(6):
         angle = i * pi / 3 + 1.1 * t
@@ -113,13 +113,13 @@ SPAN, SAG, SECTIONS = 6.2, .16, 5
 
 
 def hang(y, span=SPAN, sag=SAG):
-    """How high a bridge lies at y; its ends rest on the clouds."""
+    """The height of a bridge at y. Its ends lie on the clouds."""
     t = np.clip(y / span + .5, 0, 1)
     return .03 - sag * 4 * t * (1 - t)
 
 
 def rope_bridge(span=SPAN, wide=2.2):
-    """Painted boards on ropes along Y; each section sways for itself."""
+    """Painted boards on ropes along Y. Each section sways by itself."""
     tones = "C9B6DE", "F3E4C9", "A9CDE2", "F7EFE0", "E9B9B4", "F3E4C9", "B9D9CC", "F7EFE0"
     out, count = [], 20
     deep = span / count
@@ -155,13 +155,13 @@ def bridge_post(colour="lilac"):
 
 
 def bridge_deck(span=SPAN, wide=2.3):
-    """What carries whoever walks over: still, while the boards above it sway. Nobody sees it."""
+    """The invisible surface on which characters walk. It stays still while the boards above it sway."""
     ys = np.linspace(-span / 2 - .35, span / 2 + .35, 13)
     return sheet([[(x, y, hang(y, span) if abs(y) < span / 2 else -.06) for x in (-wide / 2, wide / 2)] for y in ys], WOOL, FELT)
 
 
 def railing(length=2.0, seed=0):
-    """Two turned posts and a slack rope of wool with knots: here the cloud ends."""
+    """Two turned posts and a slack woollen rope with knots, at the edge of a cloud."""
     tones = ("coral", "honey", "sky"), ("lilac", "teal", "rose"), ("honey", "lilac", "coral")
     post = join(lathe([(.1, -.04), (.11, .03), (.065, .1), (.055, .5), (.08, .55), (.06, .62)], "F3E4C9", WOOD, 6), ball(.1, tones[seed % 3][0], FELT, 6).move(0, 0, .68))
     rope = [(length * (t - .5), .03 * sin(t * 9 + seed), .58 - .62 * t * (1 - t)) for t in np.linspace(0, 1, 7)]

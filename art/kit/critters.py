@@ -1,4 +1,4 @@
-"""The small ones whom only Garrow understands: a gull that shows the way, those who get stuck, and the hay they are stuck in.
+"""The small animals of Garrow's rescues: the gull that shows the way, those that get stuck, and the haystack.
 
 blender -t 2 -b --python art/kit/critters.py -- content/critters [NAME...]
 """
@@ -16,7 +16,7 @@ SIDES = ("L", 1), ("R", -1)
 # ---- how they move ---------------------------------------------------------------------------------------------------
 
 def clips(seconds, **poses):
-    """Idle, Run and Happy; a pose takes a share of the time."""
+    """The clips Idle, Run and Happy. Each pose depends on the share of the time that has passed."""
     return {name: (time, lambda at, pose=pose, time=time: pose(at / time)) for (name, pose), time in zip(poses.items(), seconds)}
 
 
@@ -39,7 +39,7 @@ def bird_idle(t):
 
 
 def bird_run(reach=44, open=1):
-    """Long flat leaps on quick feet, helped by the wings: a foot on the ground is there for a blink only."""
+    """Long flat leaps on quick feet, helped by the wings. The feet only touch the ground for a moment."""
 
     def pose(t):
         feet, step = [], []
@@ -68,7 +68,7 @@ CHICK = clips((3.6, .26, 1.4), Idle=bird_idle, Run=bird_run(38, .55), Happy=bird
 
 
 def crab_pose(body=STILL, move=STILL, claws=((0, 0, 0), (0, 0, 0)), pinch=(0, 0), eyes=STILL, legs=(0, 0)):
-    """`legs` are the two gangs that take turns."""
+    """`legs` are the two groups of legs, which take turns."""
     pose = {"body": (body, move), "eyes": (eyes, STILL)}
     for i, (side, x) in enumerate(SIDES):
         up, out, _ = claws[i]
@@ -97,7 +97,7 @@ def crab_happy(t):
 CRAB = clips((4, .3, 1.6), Idle=crab_idle, Run=crab_run, Happy=crab_happy)
 
 
-# ---- who they are ----------------------------------------------------------------------------------------------------
+# ---- the animals -----------------------------------------------------------------------------------------------------
 
 def bird_bones(size=1, neck=(0, -.1, .34), wing=(.1, -.03, .3), foot=(.055, .04, .13), tail=(0, .17, .25)):
     bones = {"body": (None, (0, .03, .13)), "head": ("body", neck), "tail": ("body", tail)}
@@ -114,7 +114,7 @@ def bird_foot(x, high=.14, colour="honey", size=1):
 
 
 def gull():
-    """Who shows the way. The sailor's cap is seen from above, and from afar."""
+    """The guide. Its sailor's cap is visible from above, and from far away."""
     bones = bird_bones()
     body = felt([
         Lump((0, -.01, .25), .125, (0, .13, .25), .085, "white", "body"),
@@ -132,7 +132,7 @@ def gull():
 
 
 def fluff(coat, tuft, bill, freckles=None):
-    """A bird's child: as round as a pompom, with stubs for wings."""
+    """A fledgling: as round as a pompom, with stubs for wings."""
     bones = bird_bones(.82, neck=(0, -.06, .3), wing=(.13, 0, .24))
     body = felt([
         Lump((0, .02, .19), .135, colour=coat, bone="body"), Lump((0, .15, .21), .05, (0, .2, .24), .03, coat, "tail"),
@@ -147,7 +147,7 @@ def fluff(coat, tuft, bill, freckles=None):
 
 
 def chick():
-    """The gull's own, with freckles: a plum among all that is pale."""
+    """The gull's own chick, with freckles. Its plum colour stands out on pale ground."""
     return fluff("9C6089", "lilac", lathe([(.03, 0), (.018, .04), (0, .06)], "honey", ENAMEL, 7).turn(x=92).move(0, -.14, .335), "cream")
 
 
@@ -179,19 +179,19 @@ def crab():
 STRAW = "EBCB7E", "F2D791", "DDB765"
 
 
-def wisp(start, way, long, colour):
+def wisp(start, direction, long, colour):
     """A thick bent straw."""
-    a, way = np.array(start, float), np.array(way, float)
-    return tube([a, a + way * long * .55, a + way * long + (0, 0, -.12 * long)], (.02, .02, .012), colour, FELT, 4)
+    a, direction = np.array(start, float), np.array(direction, float)
+    return tube([a, a + direction * long * .55, a + direction * long + (0, 0, -.12 * long)], (.02, .02, .012), colour, FELT, 4)
 
 
 def haystack():
-    """A heap that fell together over somebody: there is a hole in front, out of which one can look, but not get."""
+    """A heap of hay that fell onto an animal. There is a hole in front: large enough to look out of, but not to get out."""
     heap = felt([
         Lump((0, .12, .16), .44, colour=STRAW[0], squash=(1.15, .95, .7)), Lump((.02, .16, .44), .3, colour=STRAW[1], squash=(1.1, 1, .8)),
         Lump((.44, -.12, .1), .22, colour=STRAW[2], squash=(1, 1, .8)), Lump((-.45, -.1, .1), .23, colour=STRAW[0], squash=(1, 1, .8)), Lump((0, -.34, .05), .16, colour=STRAW[1], squash=(1.9, 1, .75))
     ], .075, .05)
-    # The hole: what lies in a hollow around the head of whoever is in there is pushed back.
+    # The hole: push back all hay in a hollow around the animal's head.
     hole, wide = np.array((0, -.34, .34)), .25
     far = heap.verts - hole
     size = np.linalg.norm(far / (1, 1.5, 1.05), axis=1)
@@ -212,20 +212,20 @@ def haystack():
 
 
 def rustle(t):
-    """Somebody in there tries to get out: two tugs, then a rest."""
+    """The animal tries to get out: two tugs, then a rest."""
     tug = max(0, wave(t, 1.5)) * (t < .7) * sin(t * 90)
     return {"all": ((3.5 * tug, 4 * tug, 3 * tug), (0, 0, .012 * abs(tug)))}
 
 
 def prints():
-    """What the guide leaves behind, on a stretch of 1.2 metres: left, right, left, right."""
+    """The footprints of the gull along 1.2 metres: left, right, left, right."""
     toe = Shape([(0, 0, 0), (.035, -.12, 0), (0, -.17, 0), (-.035, -.12, 0)], [(2, 1, 0), (3, 2, 0)], "walnut")
     foot = join([toe.copy().turn(z=a) for a in (-32, 0, 32)])
     return join([foot.copy().move((.09, -.09)[i % 2], .45 - .3 * i, .012) for i in range(4)])
 
 
 def exclamation():
-    """Floats over somebody who has lost sight of the child."""
+    """Floats above the gull when it has lost sight of the player's friend."""
     return join(lathe([(.05, .16), (.065, .18), (.11, .42), (.1, .5), (.05, .54), (0, .545)], "coral", ENAMEL, 14), ball(.07, "coral", ENAMEL, 12).move(0, 0, .06))
 
 
@@ -239,7 +239,7 @@ if __name__ == "__main__":
         if not wanted or name in wanted:
             dice.seed(name)
             shape, bones, moves = make()
-            save(folder / f"{name}.glb", stand_out(name, shape), bones, moves)
+            save(folder / f"{name}.glb", check_contrast(name, shape), bones, moves)
     for name, make in {"Prints": prints, "Exclamation": exclamation}.items():
         if not wanted or name in wanted:
             save(folder / f"{name}.glb", make(), ground=False)

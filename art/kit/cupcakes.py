@@ -1,7 +1,7 @@
-"""The cupcakes that gifts hold when there is nothing left to win, and what their trails are made of.
+"""The cupcakes that gifts contain when everything else has been won, and the particles of their trails.
 
 blender -t 2 -b --python art/kit/cupcakes.py -- content/cupcakes
-/usr/bin/python3 art/kit/cupcakes.py content/cupcakes        the petal alone (needs python3-cairo and python3-numpy)
+/usr/bin/python3 art/kit/cupcakes.py content/cupcakes        draws only the petal (needs python3-cairo and python3-numpy)
 """
 import sys
 from pathlib import Path
@@ -9,8 +9,8 @@ from pathlib import Path
 sys.path.insert(0, str(Path(__file__).parent))
 
 
-def draw(room):
-    """White, so that the game can dye it."""
+def draw(folder):
+    """The petal is white, so that the game can dye it."""
     import cairo
     import numpy as np
     from interface_atlas import save_png
@@ -33,10 +33,10 @@ def draw(room):
     pixels = np.frombuffer(bytes(surface.get_data()), np.uint8).reshape(size, size, 4)[..., [2, 1, 0, 3]].astype(float)
     alpha = np.maximum(pixels[..., 3:], 1) / 255
     pixels[..., :3] = np.minimum(255, pixels[..., :3] / alpha)
-    save_png(Path(room) / "Textures/Cupcakes/Petal.png", pixels.astype(np.uint8))
+    save_png(Path(folder) / "Textures/Cupcakes/Petal.png", pixels.astype(np.uint8))
 
 
-def build(room):
+def build(folder):
     from glb import save
     from toykit import ENAMEL, FELT, PAPER, Lump, around, ball, cutout, dice, felt, join, lathe
 
@@ -61,7 +61,7 @@ def build(room):
     }
     for name, shape in kinds.items():
         dice.seed(name)
-        save(Path(room) / f"Models/Cupcakes/{name}.glb", shape)
+        save(Path(folder) / f"Models/Cupcakes/{name}.glb", shape)
 
 
 if __name__ == "__main__":

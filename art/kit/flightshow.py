@@ -1,9 +1,9 @@
-"""The figures of the flight show. Each is drawn once, here; from the line come the way that is flown, the ways there and back, the picture that a
-child draws over, and the token in the tray.
+"""The figures of the flight show. Each is defined once, as a line. Everything else is made from that: the paths of the flight, the picture that the
+player traces, and the token in the tray.
 
 /usr/bin/python3 art/kit/flightshow.py && dotnet run --project art/atlas -- content/flightshow Atlases/FlightShow        (needs python3-cairo and python3-numpy)
 
-All is measured in metres of the stage, whose middle is 0, 0. What the stage itself is made of stands in flightstage.py.
+Lengths are in metres, and 0, 0 is the middle of the stage. flightstage.py makes the stage itself.
 """
 import json
 import math
@@ -19,11 +19,11 @@ OUT = ROOT / "content/flightshow"
 TOKENS = ROOT / "art/sprites/FlightShow"
 
 START = -4.4, -.3                 # the end of the springboard, where Wrenna waits
-CENTRE = .2, -1.7                 # where the drum is seen on which she lands and takes her bow; it stands behind all figures
+CENTRE = .2, -1.7                 # the top of the drum on which she lands and takes her bow; it is behind all figures
 MIDDLE, WIDE, HIGH = (.35, .3), 7, 4.5
-STEP = .25                        # metres between two points of a way
-SHORT = .35                       # so far from the end of its picture a figure counts as drawn: small fingers do not go to the very end
-DOTS = 150                        # of a picture, for each metre
+STEP = .25                        # metres between two points of a path
+SHORT = .35                       # metres from the end at which a figure counts as traced: small fingers do not go to the very end
+DOTS = 150                        # pixels of the picture per metre
 PICTURE = round((WIDE + 1.4) * DOTS), round((HIGH + 1.4) * DOTS)
 
 
@@ -35,7 +35,7 @@ def curve(x, y, first=0, last=1, count=600):
 
 
 def arc(centre, radius, first, last, squeeze=1):
-    """From one angle to the other, in degrees; growing ones turn left."""
+    """From one angle to the other, in degrees. Increasing angles turn left."""
     a = np.radians(np.linspace(first, last, max(8, int(abs(last - first) / 2))))
     return np.column_stack([np.cos(a), np.sin(a) * squeeze]) * radius + centre
 
@@ -87,7 +87,7 @@ def heart():
 
 
 def crescent():
-    """From its upper tip along its back."""
+    """Begins at the upper tip and follows the outer curve."""
     line = np.roll(corners(run(arc((0, 0), 1, 62, 298)[::6], arc((.62, 0), .9, 258, 102)[::6]), .1, closed=True)[:-1], -11, axis=0)
     return np.vstack([line, line[:1]])
 
@@ -101,7 +101,7 @@ def plus():
     return from_below(corners([(-b, -a), (b, -a), (b, -b), (a, -b), (a, b), (b, b), (b, a), (-b, a), (-b, b), (-a, b), (-a, -b), (-b, -b)], .16, closed=True))
 
 
-# Name: (line, is it closed). The order is that of the tray: the first four are there from the start.
+# Name: (line, whether it is closed). The tray has the same order. Players own the first four from the start.
 FIGURES = {
     "Circle": (arc((0, 0), 1, -90, 270), True),
     "Waves": (curve(lambda t: 3.4 * t, lambda t: .62 * np.sin(t * 5 * math.pi)), False),
@@ -122,8 +122,8 @@ FIGURES = {
 }
 
 
-def lay(line, step, short=0):
-    """Into the room that there is, in even steps."""
+def fit_to_stage(line, step, short=0):
+    """Scales a line to the available space, and divides it into equal steps."""
     low, high = line.min(0), line.max(0)
     return even((line - (low + high) / 2) * min((WIDE, HIGH) / (high - low)) + MIDDLE, step, short)
 
@@ -140,7 +140,7 @@ def bend(a, out, b, into):
 
 
 def arrive(a, out, b):
-    """Looking to the right in the end: who comes from there turns round in a half circle."""
+    """A path that ends looking to the right. If it comes from there, it turns round in a half circle."""
     x, y = b
     if a[0] < x - 1:
         return even(bend(a, out, b, (1, 0)), STEP)
@@ -148,20 +148,20 @@ def arrive(a, out, b):
 
 
 def heading(line, end=False):
-    way = line[-1] - line[-2] if end else line[1] - line[0]
-    return way / np.hypot(*way)
+    direction = line[-1] - line[-2] if end else line[1] - line[0]
+    return direction / np.hypot(*direction)
 
 
-def ups(line, side=None, last=None):
-    """Where her back points, for each point. Inside a loop she is upside down at its top; where a line only turns back, she rolls over.
+def back_directions(line, side=None, last=None):
+    """The direction of Wrenna's back at each point. At the top of a loop she is upside down. Where a line only turns back, she rolls over.
 
-    `side` = 1 when her back is to the left of her way, -1 when it is to the right; returned for what follows.
+    `side` = 1 if her back is to the left of the path, -1 if it is to the right. The last value is returned for the next path.
     """
-    way = np.gradient(line, axis=0)
-    way /= np.maximum(1e-9, np.hypot(*way.T))[:, None]
-    left = np.column_stack([-way[:, 1], way[:, 0]])
-    angle = np.unwrap(np.arctan2(way[:, 1], way[:, 0]))
-    sides, side = [], side or (1 if way[0, 0] > -.2 else -1)
+    direction = np.gradient(line, axis=0)
+    direction /= np.maximum(1e-9, np.hypot(*direction.T))[:, None]
+    left = np.column_stack([-direction[:, 1], direction[:, 0]])
+    angle = np.unwrap(np.arctan2(direction[:, 1], direction[:, 0]))
+    sides, side = [], side or (1 if direction[0, 0] > -.2 else -1)
     for i in range(len(line)):
         near = angle[max(0, i - 3)], angle[min(len(line) - 1, i + 3)]
         loops = side * (near[1] - near[0]) / (6 * STEP) > .3
@@ -171,7 +171,7 @@ def ups(line, side=None, last=None):
     if last and sides[-1] != last:
         for i in range(1, min(6, len(sides)) + 1):
             sides[-i] = last
-    reach = 4                     # she takes a metre on either side for it
+    reach = 4                     # the roll begins a metre before and ends a metre after the turn
     padded = np.r_[[sides[0]] * reach, sides, [sides[-1]] * reach]
     soft = np.convolve(padded, np.ones(2 * reach + 1) / (2 * reach + 1), "valid")
     soft[0], soft[-1] = sides[0], sides[-1]
@@ -179,17 +179,17 @@ def ups(line, side=None, last=None):
     return [(*(math.cos(r) * n), -math.sin(r)) for r, n in zip(roll, left)], sides[-1]
 
 
-def ways(figure):
+def flight_paths(figure):
     there = even(bend(START, (1, .25), figure[0], heading(figure)), STEP)
-    flown, side = ups(there)
-    figured, end = ups(figure, side)
+    flown, side = back_directions(there)
+    figured, end = back_directions(figure, side)
     back = arrive(figure[-1], heading(figure, end=True), START)
     bow = arrive(figure[-1], heading(figure, end=True), CENTRE)
     return {
         "_startSpline": ("There", there, flown, [(0, "TakeOffTrigger")]),
         "_moveSpline": ("Figure", figure, figured, [(.06, "TurnTrigger"), (.5, "RollTrigger")]),
-        "_backToStartSpline": ("Back", back, ups(back, end, 1)[0], [(.84, "LandingTrigger")]),
-        "_toCenterSpline": ("Bow", bow, ups(bow, end, 1)[0], [(.84, "HappyTrigger")]),
+        "_backToStartSpline": ("Back", back, back_directions(back, end, 1)[0], [(.84, "LandingTrigger")]),
+        "_toCenterSpline": ("Bow", bow, back_directions(bow, end, 1)[0], [(.84, "HappyTrigger")]),
     }
 
 
@@ -214,8 +214,8 @@ def stroke(c, colour, width, alpha=1):
     c.stroke()
 
 
-def to_draw(name, line, closed):
-    """A groove in the air to draw along: felt with a seam, a button where it begins and arrows that show the way."""
+def draw_groove(name, line, closed):
+    """A groove in the air to trace: felt with a seam, a button at its beginning, and arrows that show the direction."""
     sheet = Sheet(*PICTURE, (0, 0, 0, 0), 1, 256)
     c = sheet.c
     c.set_line_join(cairo.LINE_JOIN_ROUND)
@@ -260,7 +260,7 @@ def to_draw(name, line, closed):
         c.fill()
     button(c, line[0], .42, "moss")
     ahead = int(np.searchsorted(far, .74))
-    arrow(c, line[ahead], line[ahead + 2] - line[ahead - 2], .27, "moss")              # off it goes: the bead lies on the button
+    arrow(c, line[ahead], line[ahead + 2] - line[ahead - 2], .27, "moss")              # the first arrow is beyond the bead, which lies on the button
     save(sheet, OUT / f"Textures/FlightShow/{name}.webp")
 
 
@@ -272,11 +272,11 @@ def button(c, at, radius, colour):
         c.fill()
 
 
-def arrow(c, at, way, size, colour):
-    way = np.array(way) / np.hypot(*way)
-    side = np.array([-way[1], way[0]])
+def arrow(c, at, direction, size, colour):
+    direction = np.array(direction) / np.hypot(*direction)
+    side = np.array([-direction[1], direction[0]])
     c.new_path()
-    for point in (at + way * size, at - way * size * .7 + side * size * .7, at - way * size * .35, at - way * size * .7 - side * size * .7):
+    for point in (at + direction * size, at - direction * size * .7 + side * size * .7, at - direction * size * .35, at - direction * size * .7 - side * size * .7):
         c.line_to(*point)
     c.close_path()
     c.set_source_rgb(*rgb(colour))
@@ -305,7 +305,7 @@ def token(line, closed, dye, margin):
 
 
 def dent(line, closed):
-    """The figure's shape in the wood, where its token will lie: dark where its upper edge throws a shadow, light along the lower one."""
+    """The shape of a figure, pressed into the wood where its token will be: dark below its upper edge, light along the lower one."""
     sheet = Sheet(64, 64, (0, 0, 0, 0), 2, 256)
     low, high = line.min(0), line.max(0)
     shape = (line - (low + high) / 2) * (1, -1) * (50 / max((high - low).max(), np.hypot(*(high - low)))) + (32, 32)
@@ -317,8 +317,8 @@ def dent(line, closed):
     return sheet
 
 
-def places():
-    """Where a token lies: a hollow in the wood, and a rim that glows around the next one."""
+def draw_slots():
+    """The two parts of a slot in the tray: a hollow in the wood, and a glowing rim for the next free one."""
     sheet = Sheet(96, 96, (8, 4, 8, 16), 2, 256)
     hollow(sheet, lambda: sheet.disc(48, 50, 46), "C9A06A", "wood")
     save(sheet, TOKENS / "Hollow.png")
@@ -333,8 +333,8 @@ def places():
     save(sheet, TOKENS / "Glow.png")
 
 
-def bits():
-    """What flies about in the air, to be dyed by the game."""
+def draw_particles():
+    """Particles that fly about in the air. The game dyes them."""
     def petal():
         sheet.c.move_to(32, 58)
         sheet.c.curve_to(2, 40, 10, 8, 32, 6)
@@ -356,7 +356,7 @@ def bits():
 
 
 def rosette():
-    """What a drawing is worth stands on it: pleats of ribbon around a disc that the game lays on it, and two tails."""
+    """The medal behind a score: pleats of ribbon, and two tails. The game puts a disc with the number on it."""
     sheet = Sheet(168, 206, (8, 6, 8, 12), 2, 256)
     middle = 84
 
@@ -384,7 +384,7 @@ def rosette():
 
 
 def bead():
-    """At the tip of the line that a child draws."""
+    """The bead at the tip of the line that the player draws."""
     sheet = Sheet(64, 64, (8, 6, 8, 10), 1, 256)
     sheet.piece(lambda: sheet.disc(32, 32, 30), "honey", "felt", 3)
     sheet.star(32, 32, 20)
@@ -409,8 +409,8 @@ def write(path, value):
     path.write_text(json.dumps(value).replace("[", "[ ").replace("]", " ]") + "\n")
 
 
-def write_flown(name):
-    """As it lies in a gift."""
+def write_gift(name):
+    """The template of a figure in a gift."""
     (OUT / "FlightShow/Flown").mkdir(exist_ok=True)
     shown = {"name": name, "template": "FlightShow/Flown", "set": {":FlownFigure": {"_move": f"FlightShow/Moves/{name}"}, "Line:SpriteRenderer": {"Sprite": f"Sprites/FlightShow/{name}"}}}
     (OUT / f"FlightShow/Flown/{name}.template.json").write_text(json.dumps(shown) + "\n")
@@ -419,21 +419,21 @@ def write_flown(name):
 def main():
     for i, (name, (drawn, closed)) in enumerate(FIGURES.items()):
         definition = {"type": "MoveDefinition", "_id": name, "_sprite": f"Sprites/FlightShow/{name}"}
-        for field, (part, points, normals, triggers) in ways(lay(drawn, STEP, SHORT)).items():
+        for field, (part, points, normals, triggers) in flight_paths(fit_to_stage(drawn, STEP, SHORT)).items():
             write(f"FlightShow/Ways/{name}{part}", spline(points, normals))
             animations = [{"Ratio": ratio, "AnimationParameter": trigger} for ratio, trigger in triggers]
             definition[field] = {"Spline": f"FlightShow/Ways/{name}{part}", "SplineAnimationData": {"SplineAnimations": animations}}
         write(f"FlightShow/Moves/{name}", definition)
-        write_flown(name)
-        line = lay(drawn, .04)
-        to_draw(name, line, closed)
+        write_gift(name)
+        line = fit_to_stage(drawn, .04)
+        draw_groove(name, line, closed)
         dye = DYES[i % len(DYES)]
         save(token(line, closed, dye, (8, 4, 8, 16)), TOKENS / f"Icon_{name}.png")
         save(dent(line, closed), TOKENS / f"Dent_{name}.png")
-        save(token(line, closed, dye, (16, 12, 16, 20)), OUT / f"Textures/FlightShow/Tokens/{name}.webp")          # as it lies in a gift
+        save(token(line, closed, dye, (16, 12, 16, 20)), OUT / f"Textures/FlightShow/Tokens/{name}.webp")          # for the gift
         write(f"Sprites/FlightShow/{name}", {"type": "Sprite", "Texture": f"Textures/FlightShow/{name}", "Rect": [0, 0, *PICTURE], "PixelsPerUnit": DOTS})
-    places()
-    bits()
+    draw_slots()
+    draw_particles()
     bead()
     rosette()
     write("FlightShow/Moves", {"type": "MoveCollection", "_moves": [f"FlightShow/Moves/{name}" for name in FIGURES]})

@@ -1,7 +1,7 @@
-"""The little theatre of the flight show: what stands on its stage, what frames it, and who sits before it.
+"""The little theatre of the flight show: its stage, its frame and its audience.
 
-blender -b --python art/kit/flightstage.py -- content/flightshow [Models to make again ...]
-Metres; x to the right, y away from the viewer. Heights count from the middle of the picture, where the child draws.
+blender -b --python art/kit/flightstage.py -- content/flightshow [models to make again ...]
+Metres. x points to the right, y away from the camera. Heights are measured from the middle of the view, where the player traces the figures.
 """
 import sys
 from functools import partial
@@ -18,11 +18,11 @@ from palette import ENAMEL, FELT, PAPER, WOOD
 from toykit import ball, box, curve, cutout, felt, join, lathe, rgb, sheet, stitches, tube
 from trotling import HEROES, STAR, Look, brush, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
 
-BAR = 1.25                        # seconds of the music
+BAR = 1.25                        # seconds of one bar of the music
 
 
 def backdrop():
-    """A sky of paper, palest where the child draws."""
+    """A sky of paper, palest where the player traces the figures."""
     rows = [[(x, 0, z) for x in np.linspace(-24, 24, 13)] for z in np.linspace(-9, 9, 13)]
     sky = sheet(rows, "D3EFF8", PAPER)
     return sky.fade("FFF3DC", 2, -5).fade("74C6EC", .5, 7)
@@ -37,7 +37,7 @@ def hills(tone, crests, low=-7, thick=.12, seam="cream"):
 
 
 def paper_cloud(size, tint="FFFFFF"):
-    """Cut out twice, one before the other, and hung on threads."""
+    """Two layers of cut paper, hung on threads."""
     lumps = [(-1.15, -.05, .5), (-.5, .22, .66), (.4, .16, .78), (1.2, -.06, .5)]
     edge = np.linspace(-1.65, 1.7, 40)
     high = np.array([max([z + np.sqrt(r * r - (x - a) ** 2) for a, z, r in lumps if abs(x - a) < r] + [-.3]) for x in edge])
@@ -48,7 +48,7 @@ def paper_cloud(size, tint="FFFFFF"):
 
 
 def springboard():
-    """Striped pole, steps, and a board that sticks out; its end is where Wrenna waits."""
+    """A striped pole, steps, and a board that sticks out. Wrenna waits at its end."""
     pole = join(lathe([(.5, 0), (.52, .1), (.22, .2), (.17, .3), (0, .3)], "walnut", WOOD, 12),
                 *[lathe([(.16, z), (.165, z + .02), (.165, z + .23), (.16, z + .25)], ("coral", "cream")[i % 2], WOOD, 12) for i, z in enumerate(np.arange(.28, 2.6, .25))])
     board = join(box(1.9, .8, .1, "teal", round=.05).move(.28, 0, 2.62), box(1.8, .16, .02, "cream", PAPER).move(.28, -.2, 2.72), box(1.8, .16, .02, "cream", PAPER).move(.28, .2, 2.72))
@@ -59,7 +59,7 @@ def springboard():
 
 
 def drum():
-    """As high as the heads before it, so that everybody sees who stands on it."""
+    """As high as the heads of the audience, so that everybody sees Wrenna on it."""
     side = lathe([(.88, 0), (.88, .04), (.7, 1.24), (.7, 1.28)], "coral", WOOD, 24).stripes(("coral", "cream"), 24, 3)
     hoops = [lathe([(r - .03, z), (r + .03, z + .01), (r + .03, z + .09), (r - .03, z + .1)], "honey", WOOD, 24) for r, z in ((.89, 0), (.72, 1.2))]
     return join(side, *hoops, lathe([(.7, 1.28), (.66, 1.35), (0, 1.35)], "teal", FELT, 24))
@@ -89,7 +89,7 @@ def frame():
     for side in (-1, 1):
         cloth = folds(3.8, 7.6, ("coral", "F2DFC2"))
         gather = np.clip((3.8 + cloth.verts[:, 2]) / 3.4, -1, 1)
-        pull = 1 - .24 * np.exp(-(gather / .42) ** 2)                       # the band is in the middle of it
+        pull = 1 - .24 * np.exp(-(gather / .42) ** 2)                       # the band is in the middle of the curtain
         outer = 4.1
         cloth.verts[:, 0] = outer - (outer - cloth.verts[:, 0]) * pull
         cloth.smooth()
@@ -110,14 +110,14 @@ def frame():
 
 
 def gauge():
-    """A ring that runs empty: its texture goes round with the clock."""
+    """A ring that shows the remaining time. Its texture coordinates run around it like a clock."""
     t = np.linspace(0, 1, 65)
     ring = sheet([[(r * sin(2 * pi * x), 0, r * cos(2 * pi * x)) for x in t] for r in (.66, 1)], "honey", ENAMEL)
     ring.grain = np.array([(x, v) for v in (0, 1) for x in t], float)
     return ring
 
 
-# Who sits in the front row, from left to right, and how far each looks round: above 0 to the left. Wrenna's friends have the best seats.
+# The front row, from left to right, and how far each guest looks round, in degrees: positive values to the left. Wrenna's friends have the best seats.
 GUESTS = [
     (Look("E8D3AC", "cream", "plum", "lilac", "teal", STAR, ribbons, tail_plume, (kerchief,)), 0),
     (Look("C9D8E8", "white", "deep", "sky", "honey", STAR, brush, tail_plume), -40),
@@ -137,11 +137,11 @@ def coarse(lumps, cell=.05, blend=.03):
     return felt(lumps, cell * 1.5, blend)
 
 
-trotling.felt = coarse            # nobody of the audience is seen from near
+trotling.felt = coarse            # the audience is only seen from far away
 
 
 def guest(look, turn):
-    """Seen from behind, with a head as the origin. What the viewer cannot see is left out."""
+    """A guest seen from behind, with the origin in the head. Parts that the camera can't see are left out."""
     build, whole = hero(look)
     _, y, z = build.joint("at.hat")
     whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)
@@ -152,7 +152,7 @@ def guest(look, turn):
 
 
 def audience():
-    """They sway to the music, every other one the other way."""
+    """Sways to the music, with neighbours in opposite directions."""
     out = []
     for i, (look, turn) in enumerate(GUESTS):
         out.append(guest(look, turn).move(1.5 * (i - 5) + .08 * (i % 3 - 1), .12 * (i % 2), .07 * (i * 2 % 3) - .06).bone(f"group{i % 4}"))

@@ -1,8 +1,8 @@
-"""How the things of the room behave: the templates that are put into it, Room/Items/ID.
+"""Writes the templates of all props for the room, Room/Items/ID: their colliders, seats, tops, and what a tap does.
 
 python3 art/kit/furnishing.py content
 
-Places are (x, z, height) of a thing that looks at the viewer: x to the right, z away. How large a thing is, its model says.
+Positions are (x, z, height) of a prop that faces the camera: x to the right, z away from the camera. Sizes are read from the models.
 """
 import json
 import struct
@@ -12,20 +12,20 @@ from pathlib import Path
 from items import COLLECTIONS, FRIENDS
 
 SIT, LOOK = "SitDownTrigger", "TelescopeTrigger"
-SIZE = .8  # of a friend, so that it fits on the seats
+SIZE = .8  # scale of the friends, so that they fit on the seats
 
-SEATS = {  # where friends sit: a little deeper than the cushion is high
+SEATS = {  # where friends sit: a little lower than the top of the cushion
     "Furniture_Sofa_01": [(-.63, -.08, .49), (0, -.08, .49), (.63, -.08, .49)], "Furniture_Sofa_02": [(-.39, -.06, .51), (.39, -.06, .51)], "Furniture_Sofa_03": [(-.35, -.08, .56), (.35, -.08, .56)],
     "Furniture_Armchair_01": [(0, -.08, .52)], "Furniture_LoungeChair_01": [(0, -.08, .52)], "Furniture_SpaChair_01": [(0, -.4, .37)], "Furniture_Stool_01": [(0, 0, .5)],
     "Furniture_YogaMat_01": [(0, -.1, 0)], "Furniture_YogaMat_02": [(0, -.1, 0)], "Furniture_Telescope": [(0, -.78, 0)],
 }
-TABLES = {  # how much of its width and depth can be used, and how high it is where that is not its top
+TABLES = {  # the share of the width and depth on which props can stand, and the height if that is not the top of the model
     "Furniture_CoffeeTable_01": (.82,), "Furniture_CoffeeTable_02": (.9, .305), "Furniture_DiningTable_01": (.85,), "Furniture_SideTable_01": (.85,), "Furniture_SideTable_02": (.8,), "Furniture_FlowerTeaTable": (.75, .6), "Furniture_Credenza_01": (.97,),
 }
-SLIM = {"Furniture_Plant_01": .5, "Furniture_Plant_02": .6, "Furniture_FloorLamp_02": .75, "Furniture_Telescope": .8, "Decor_Plant_02": .8, "Decor_Plant_04": .85}  # where leaves reach over others
+SLIM = {"Furniture_Plant_01": .5, "Furniture_Plant_02": .6, "Furniture_FloorLamp_02": .75, "Furniture_Telescope": .8, "Decor_Plant_02": .8, "Decor_Plant_04": .85}  # scale of the collider, where leaves may overlap other props
 LAMPS = {"Furniture_FloorLamp_02": (.3, 0, 1.1, 3), "Decor_DeskLamp_02": (0, 0, .2, 1.6), "Decor_Lantern_01": (0, 0, .2, 1.8), "Decor_Lantern_02": (0, 0, .43, 1.6), "Decor_MagicLantern": (0, 0, .22, 2.2)}
 PLAYERS = {"Decor_MusicPlayer_01": "Home", "Decor_MusicPlayer_02": "MusicBox"}
-ROUND = {"Furniture_Stool_01", "Decor_Towerstack", "Decor_FruitBowl", "Decor_Globe", *(name for name in LAMPS if "Floor" not in name), *PLAYERS}  # they look at the child
+ROUND = {"Furniture_Stool_01", "Decor_Towerstack", "Decor_FruitBowl", "Decor_Globe", *(name for name in LAMPS if "Floor" not in name), *PLAYERS}  # always face the camera
 
 
 def read(model):
@@ -34,7 +34,7 @@ def read(model):
 
 
 def box_of(model):
-    """Its smallest and largest x, height and z, as it looks at the viewer."""
+    """The smallest and largest x, height and z of a model that faces the camera."""
     gltf, spots = read(model), []
 
     def add(node, at):
@@ -52,7 +52,7 @@ def box_of(model):
 
 
 def outline(model):
-    """A line around all of it."""
+    """An outline effect for all meshes of a model."""
     gltf, paths = read(model), []
 
     def add(node, path):
@@ -73,7 +73,7 @@ def collider(low, high, share=1.0, top=None):
 
 
 def on_and_off(running, is_on, **more):
-    """A thing in which something runs, or not, when the room begins, and that changes at each tap."""
+    """The components of a prop that can be switched on and off with a tap. `is_on` is the initial state."""
     off, on = "EditModeTogglePropStateData", "EditModeTogglePropStateData_Behaviour"
     return [{"type": off}, {"type": on, "_behavioursToEnable": running}, {"type": "EditModeToggleProp", **more, "_togglePropStateDatas": [f"#:{on}", f"#:{off}"] if is_on else [f"#:{off}", f"#:{on}"]},
             {"type": "EditModeTapAnimationProp", "_onTapSFX": "Audio/SFX/Toggle"}]
@@ -83,7 +83,7 @@ def sounds():
     return {"type": "PropAudioReaction", "_playOnTap": True, "_onTapClip": ["Audio/SFX/Lift"], "_playOnRelease": True, "_onReleaseClip": ["Audio/SFX/PutDown"]}
 
 
-def thing(name, model, has_cloth):
+def furniture(name, model, has_cloth):
     low, high = box_of(model)
     is_decor, is_alive = name.startswith("Decor"), name in LAMPS or name in PLAYERS or name == "Furniture_Telescope"
     prop = {"type": "EditModeProp", "_model": "#Look", "_canPlaceOnStackingSurfaces": is_decor, "_isAlwaysDraggable": is_alive}
@@ -139,7 +139,7 @@ def friend(name):
 
 
 def tidy(value, depth=0):
-    """As the other templates are written."""
+    """Returns JSON in the format of the other templates."""
     if isinstance(value, float):
         value = round(value, 2)
     flat = json.dumps(value, default=str)
@@ -158,6 +158,6 @@ if __name__ == "__main__":
     made = [friend(name) for name in FRIENDS]
     for name in COLLECTIONS["Furniture"] + COLLECTIONS["Decoration"]:
         model = content / f"items/Models/Room/{name}.glb"
-        made.append(thing(name, model, b'"Cloth"' in model.read_bytes()))
+        made.append(furniture(name, model, b'"Cloth"' in model.read_bytes()))
     for template in made:
         (home / f"{template['name']}.template.json").write_text(tidy(template) + "\n")

@@ -1,4 +1,4 @@
-"""What grows, flies and hops in a garden."""
+"""Flowers, plants and small animals of a garden."""
 from math import cos, pi, sin
 
 from animals import duck, snail, songbird
@@ -10,12 +10,12 @@ from props import *
 
 
 def apart(i):
-    """Where a part is built that flies about by itself, so that no other one covers it."""
+    """The position where a part is modelled that moves freely, so that no other part shades it."""
     return 4 + 2 * i, 0, 6
 
 
 def free(i, mover):
-    """A joint for such a part; the mover says where it is, seen from the toy's middle."""
+    """The joint for such a part. Its mover returns positions relative to the middle of the toy."""
 
     def at(share):
         turn, move = mover(share)
@@ -130,7 +130,7 @@ def hollyhock(colour="rose", height=2.0):
 
 
 def sunflower_nodding(colour="honey", height=1.9, heart="walnut", size=1.0):
-    """It turns its heavy head to whoever comes."""
+    """A sunflower that nods its heavy head when a friend comes near."""
     line = curve([(0, 0, 0), (.05, .03, height * .5), (0, -.06, height)], 3)
     petal = Shape([(0, -.07, 0), (.24, -.10, .03), (.40, 0, -.01), (.24, .10, .03), (0, .07, 0)],
                   [(0, 1, 4), (1, 3, 4), (1, 2, 3)], colour, FELT)
@@ -164,11 +164,11 @@ def speckled(profile, colour, rings, sides=16):
     """A cap with soft dots in rings; each ring is (how far down the cap, count, size)."""
     cap = lathe(profile, colour, FELT, sides)
     radii, heights = np.array(profile[1:][::-1]).T  # from the top to the hem
-    way = np.linspace(0, 1, len(radii))
+    shares = np.linspace(0, 1, len(radii))
     dots = []
     for k, (down, count, size) in enumerate(rings):
-        r, z = np.interp(down, way, radii), np.interp(down, way, heights)
-        slope = math.degrees(math.atan2(np.interp(down - .1, way, heights) - np.interp(down + .1, way, heights), np.interp(down + .1, way, radii) - np.interp(down - .1, way, radii)))
+        r, z = np.interp(down, shares, radii), np.interp(down, shares, heights)
+        slope = math.degrees(math.atan2(np.interp(down - .1, shares, heights) - np.interp(down + .1, shares, heights), np.interp(down + .1, shares, radii) - np.interp(down - .1, shares, radii)))
         for i, (x, y) in enumerate(around(count, r, k * 1.1 + .4)):
             dot = ball(size * (1 + .3 * (i % 2)), "FBF4E4", FELT, 7).scale(1, 1, .45).turn(y=slope)
             dots.append(dot.turn(z=math.degrees(math.atan2(y, x))).move(x, y, z))
@@ -176,7 +176,7 @@ def speckled(profile, colour, rings, sides=16):
 
 
 def toadstool(height=.9, colour="coral", wide=1.0):
-    """It wobbles on its fat foot."""
+    """A toadstool that wobbles on its fat foot."""
     foot = lathe([(.17, 0), (.19, .05), (.11, height * .45), (.13, height * .72)], "F7EBD3", FELT, 9)
     skirt = lathe([(.12, height * .52), (.2, height * .46), (.13, height * .56)], "cream", FELT, 9)
     r = .48 * wide
@@ -193,7 +193,7 @@ ANSWERS["Toadstool"] = {
 
 
 def toadstool_house():
-    """Somebody lives here: a door, a window, a chimney with a hat, and washing on the handle of an umbrella."""
+    """A house with a door, a window, a chimney with a hat, and washing on the handle of an umbrella."""
     foot = lathe([(.78, 0), (.82, .12), (.62, .75), (.66, 1.25)], "F7EBD3", FELT, 16).fade("oat", .5, 0, .6)
     cap = speckled([(.6, 1.18), (1.32, 1.10), (1.42, 1.20), (1.22, 1.66), (.75, 2.06), (0, 2.24)], "coral", ((.02, 1, .24), (.34, 6, .17), (.62, 9, .2)), 22)
     cap.fade("cream", 1.18, 1.08, .85)
@@ -206,7 +206,7 @@ def toadstool_house():
 
 
 def frog():
-    """A felt frog that can nearly not sit still."""
+    """A felt frog that can hardly sit still."""
     body = felt([
         Lump((0, .02, .15), .15, (0, .10, .10), .13, "7FB069"), Lump((0, -.1, .25), .11, colour="7FB069"),
         Lump((.065, -.10, .35), .05, colour="7FB069"), Lump((-.065, -.10, .35), .05, colour="7FB069"),
@@ -218,7 +218,7 @@ def frog():
 
 
 def _leap(share):
-    """To the next pad and, after a look around, back."""
+    """Jumps to the next pad and, after a look around, back."""
     def jump(t):
         return t * t * (3 - 2 * t), 4 * t * (1 - t)
 
@@ -261,20 +261,20 @@ def duck_family():
     return join([one.move(*apart(i)).bone(f"duck{i}") for i, one in enumerate(ducks)])
 
 
-POND_ROUND = 1.5, .85  # metres that the ducks swim from the middle
+POND_ROUND = 1.5, .85  # the half axes of the path on which the ducks swim, in metres
 
 
-def _swim(late):
+def _swim(delay):
     def at(t):
-        a = 2 * pi * (t - late)
-        (x, y), way = (POND_ROUND[0] * cos(a), POND_ROUND[1] * sin(a)), (-POND_ROUND[0] * sin(a), POND_ROUND[1] * cos(a))
-        heading = math.degrees(math.atan2(way[0], -way[1]))
-        return (0, 3 * sin(16 * pi * t + late * 9), heading), (x, y, .015 * sin(20 * pi * t + late * 30))
+        a = 2 * pi * (t - delay)
+        (x, y), direction = (POND_ROUND[0] * cos(a), POND_ROUND[1] * sin(a)), (-POND_ROUND[0] * sin(a), POND_ROUND[1] * cos(a))
+        heading = math.degrees(math.atan2(direction[0], -direction[1]))
+        return (0, 3 * sin(16 * pi * t + delay * 9), heading), (x, y, .015 * sin(20 * pi * t + delay * 30))
 
     return at
 
 
-MOTIONS["DuckFamily"] = 26, {f"duck{i}": free(i, _swim(late)) for i, late in enumerate((0, .085, .135, .19))}
+MOTIONS["DuckFamily"] = 26, {f"duck{i}": free(i, _swim(delay)) for i, delay in enumerate((0, .085, .135, .19))}
 
 
 def bee(colour="honey"):
@@ -291,12 +291,12 @@ def bees(count=3):
     return join([bee().scale(1.15).move(*apart(i)).bone(f"bee{i}") for i in range(count)])
 
 
-def _buzz(late, far=.75, high=1.15):
+def _buzz(phase, far=.75, high=1.15):
     def at(t):
-        a = 2 * pi * t + late
-        x, y = far * cos(a) + .28 * sin(3 * a + late), .55 * far * sin(2 * a + late) - .5
-        dx, dy = -far * sin(a) + .84 * cos(3 * a + late), 1.1 * far * cos(2 * a + late)
-        return (8 * sin(18 * a), 0, math.degrees(math.atan2(dx, -dy))), (x, y, high + .22 * sin(3 * a + late * 2))
+        a = 2 * pi * t + phase
+        x, y = far * cos(a) + .28 * sin(3 * a + phase), .55 * far * sin(2 * a + phase) - .5
+        dx, dy = -far * sin(a) + .84 * cos(3 * a + phase), 1.1 * far * cos(2 * a + phase)
+        return (8 * sin(18 * a), 0, math.degrees(math.atan2(dx, -dy))), (x, y, high + .22 * sin(3 * a + phase * 2))
 
     return at
 
@@ -365,7 +365,7 @@ def rhubarb():
 
 
 def stump():
-    """A tree once; now a table for small ones."""
+    """What is left of a tree: a table for small guests."""
     rings = [lathe([(r, .40 + .004 * i), (r - .02, .41 + .004 * i), (0, .41 + .004 * i)], t, WOOD, 14) for i, (r, t) in enumerate(((.40, "birch"), (.3, "D2A368"), (.2, "birch"), (.09, "D2A368")))]
     roots = [tube([(x * .3, y * .3, .16), (x * .55, y * .55, .05), (x * .8, y * .8, -.03)], [.13, .10, .05], "8A6350", WOOD, 6) for x, y in around(5, 1, .5)]
     caps = [join(lathe([(.03, 0), (.025, .12)], "cream", FELT, 5), lathe([(.09, .10), (.07, .16), (0, .19)], "honey", FELT, 8)).move(x, y, z) for x, y, z in ((.5, -.25, 0), (.62, -.08, 0), (.43, -.42, .0))]
@@ -373,7 +373,7 @@ def stump():
 
 
 def hedgehog():
-    """It has found the cake."""
+    """A hedgehog that has found the cake."""
     spikes = felt([Lump((0, .05, .14), .17, (0, .16, .12), .14, "walnut")], .05, .02)
     quills = [lathe([(.03, 0), (0, .08)], mix("walnut", "oat", .5), FELT, 4).turn(x=-50 + 30 * (i % 3), y=(x * 260)).move(x, y, z)
               for i, (x, y, z) in enumerate(drape(spikes, [(a * .2, .05 + b * .2, .5) for a, b in around(7, 1) + around(5, .5)], -.01))]
@@ -387,7 +387,7 @@ MOTIONS["Hedgehog"] = whole(4, lambda t: ((9 * max(0, sin(6 * pi * t)) * (t < .7
 
 
 def willow():
-    """Its long hair hangs over the water and sways."""
+    """A willow whose long hair hangs over the water and sways."""
     trunk = tube(curve([(0, 0, 0), (.12, 0, .9), (-.02, 0, 1.9), (.1, 0, 2.7)], 4), np.linspace(.26, .14, 13), "8A6350", WOOD, 9)
     crown = felt([Lump((0, 0, 3.0), .85, colour="A9BE6E"), Lump((.5, .1, 2.8), .6, colour="leaf"), Lump((-.55, .1, 2.8), .62, colour="8FAE62")], .26, .06)
     locks = []
@@ -412,9 +412,9 @@ def apple_tree(height=3.0, fruit="coral", blossom=False):
     crown = felt(lumps, .24, .05).fade("F2E3A8", z, z + 1.2, .35)
     count = 44 if blossom else 26
     tilt = [1 - 1.5 * (i + .5) / count for i in range(count)]
-    ways = [(sin(i * 2.4) * math.sqrt(1 - h * h), cos(i * 2.4) * math.sqrt(1 - h * h), h) for i, h in enumerate(tilt)]
+    directions = [(sin(i * 2.4) * math.sqrt(1 - h * h), cos(i * 2.4) * math.sqrt(1 - h * h), h) for i, h in enumerate(tilt)]
     tree_ = BVHTree.FromPolygons(crown.verts.tolist(), crown.faces.tolist(), all_triangles=True)
-    hits = [tree_.ray_cast(Vector((4 * x, 4 * y, z + .2 + 4 * h)), Vector((-x, -y, -h)))[:2] for x, y, h in ways if y < .5]
+    hits = [tree_.ray_cast(Vector((4 * x, 4 * y, z + .2 + 4 * h)), Vector((-x, -y, -h)))[:2] for x, y, h in directions if y < .5]
     if blossom:
         return join(trunk, crown, [bloom("FFF6F2", .12, 5, "rose").turn(x=40).move(*(p + n * .03)) for p, n in hits if p])
     return join(trunk, crown, [ball(.09, fruit, ENAMEL, 6).vary(.1).move(*p) for p, _ in hits[2:] if p])
@@ -446,7 +446,7 @@ def pumpkin(size=.32, colour="apricot"):
 
 
 def carrot():
-    """Ready to be pulled along by its green."""
+    """A carrot that can be pulled along by its green."""
     root = lathe([(0, -.36), (.05, -.3), (.12, 0), (.13, .1), (.08, .15)], "apricot", FELT, 9).fade("coral", .1, -.3, .35)
     rings = [tube([(x * r, y * r, z) for x, y in around(9)[2:7]], .008, "coral", FELT, 3) for r, z in ((.125, .03), (.09, -.12))]
     green = [leaf(.3, .07, ("leaf", "moss")[i % 2]).turn(y=-38).turn(z=i * 72).move(0, 0, .13) for i in range(5)]

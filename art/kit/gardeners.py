@@ -1,11 +1,11 @@
-"""What gardeners build, use and leave lying about."""
+"""Things that gardeners build, use and leave lying about."""
 from garden import *
 from houses import door, round_window
 from street import heap
 
 
 def flower_arch():
-    """Three friends high, and every flower of the garden on it."""
+    """An arch three friends high, with every flower of the garden on it."""
     path = [(-1.72, z) for z in (.25, .8, 1.4, 1.95)] + [
         (-1.72 * cos(a), 2.2 + 1.2 * sin(a)) for a in np.linspace(.2, pi - .2, 9)
     ] + [(1.72, z) for z in (1.95, 1.4, .8, .25)]
@@ -26,7 +26,7 @@ def flower_arch():
 
 
 def wicket():
-    """The way back to the town: two posts with its roofs on them, and a gate that stands open."""
+    """The exit to the town: two posts with its roofs on them, and a gate that stands open."""
     out = []
     for x, roof in ((-1.35, "coral"), (1.35, "teal")):
         little = join(box(.34, .34, .3, "F9E7C0", WOOD, .03), cutout([(-.26, 0), (.26, 0), (0, .3)], .4, roof, PAPER, .02).move(0, 0, .28),
@@ -40,9 +40,9 @@ def wicket():
 def garden_sign():
     """Arrows with pictures: carrot, frog, toadstool, cup."""
 
-    def arrow(colour, way, picture):
-        board = cutout([(-.12, -.15), (.62, -.15), (.82, 0), (.62, .15), (-.12, .15)], .08, colour, WOOD, .02).scale(way, 1, 1)
-        return join(board, picture.move(.28 * way, -.07))
+    def arrow(colour, side, picture):
+        board = cutout([(-.12, -.15), (.62, -.15), (.82, 0), (.62, .15), (-.12, .15)], .08, colour, WOOD, .02).scale(side, 1, 1)
+        return join(board, picture.move(.28 * side, -.07))
 
     root = join(cutout([(-.05, .05), (.05, .05), (0, -.11)], .05, "apricot", ENAMEL, .01), cutout([(-.05, .05), (0, .12), (.05, .05)], .04, "leaf", ENAMEL, 0))
     cap = join(cutout([(.11 * cos(a), .01 + .1 * sin(a)) for a in np.linspace(0, pi, 7)], .05, "coral", ENAMEL, .01), cutout([(-.035, .01), (.035, .01), (.04, -.09), (-.04, -.09)], .05, "cream", ENAMEL, 0))
@@ -55,7 +55,7 @@ def garden_sign():
 
 
 def tulip_barrow():
-    """So full of tulips that some have fallen out."""
+    """A wheelbarrow so full of tulips that some have fallen out."""
     tub = join(cutout([(-.62, .35), (.55, .30), (.78, .82), (-.72, .82)], .82, "teal", WOOD, .04), cutout([(-.58, .74), (.66, .74), (.70, .83), (-.64, .83)], .74, "7A5240", FELT, 0))
     wheel = join(tube([(x, 0, z) for x, z in disc(.27) + [(.27, 0)]], .055, "coral", WOOD, 6), [box(.5, .05, .05, "cream", round=0).move(0, 0, -.02).turn(y=a) for a in (0, 60, 120)])
     shafts = [tube([(.9, y * .5, .28), (-.3, y, .42), (-1.35, y * 1.1, .58)], .04, "birch") for y in (-.34, .34)]
@@ -71,7 +71,7 @@ def tulip_barrow():
 
 
 def fallen_tulips():
-    """Whoever follows them finds the wheelbarrow."""
+    """A trail of tulips that leads to the wheelbarrow."""
     cup = lathe([(.03, 0), (.085, .06), (.08, .15), (.04, .2)], "white", FELT, 7)
     one = join(tube([(0, 0, -.38), (.02, 0, -.2), (0, 0, 0)], .018, "moss", FELT, 4), leaf(.26, .05).move(0, 0, -.25))
     return join([join(one.copy(), cup.copy().paint(c)).turn(x=84).turn(z=a).move(x, y, .07)
@@ -90,7 +90,7 @@ def soil(wide=2.6, deep=1.3, high=.16, tone="8D6A55"):
 
 
 def cabbage(size=.2):
-    """Leaves about a heart."""
+    """Leaves around a heart."""
     head = ball(size * .75, "leaf", FELT, 8).move(0, 0, size * .7)
     frill = [ball(size * .8, ("moss", "8FAE62")[i % 2], FELT, 7).scale(1, .3, .8).turn(x=-28).move(0, -size * .72, size * .55).turn(z=i * 60) for i in range(6)]
     return join(head, frill)
@@ -103,7 +103,7 @@ def bed_cabbages():
 
 
 def bed_carrots():
-    """One has been pulled already; its hole is still there."""
+    """One carrot has been pulled out already. Its hole is still there."""
     green = join([leaf(.3, .05, ("leaf", "moss")[i % 2]).scale(.8, 1, 1.6).turn(z=i * 72) for i in range(5)])
     top = lathe([(.08, 0), (.09, .05), (.04, .09)], "apricot", FELT, 8)
     out = [join(top, green).turn(z=i * 50).move(-1.0 + .4 * (i % 6), (-.32, .1)[i // 6] + .04 * sin(i * 2), .15) for i in range(12) if i not in (4, 9)]
@@ -122,7 +122,7 @@ def bed_pumpkins():
 
 
 def bed_leeks():
-    """Tall green fans in two rows, and a string that somebody has not wound up yet."""
+    """Tall green fans in two rows, and a string that has not been wound up yet."""
     fan = join([leaf(.42, .05, ("7FA88A", "9DBF8F")[i % 2]).scale(.55, 1, 2.1).turn(z=i * 180 + 20 * i) for i in range(4)], lathe([(.045, 0), (.05, .16), (.03, .22)], "F0EEDA", FELT, 6))
     peg = join(tube([(0, 0, 0), (0, 0, .34)], .025, "coral", WOOD, 5), ball(.04, "coral", WOOD, 6).move(0, 0, .35))
     return join(soil(2.5, 1.3, tone="94705A"), [fan.copy().turn(z=i * 37).move(-.95 + .38 * (i % 6), (-.3, .3)[i // 6], .13) for i in range(12)], peg.copy().move(-1.35, 0), peg.move(1.35, 0), tube([(-1.35, 0, .3), (0, 0, .24), (1.35, 0, .3)], .01, "cream", FELT, 3))
@@ -145,7 +145,7 @@ def wattle(length=2.4):
 
 
 def soft_bed(tone="coral"):
-    """Loose earth that waits for a tap: then a flower as tall as a friend shoots up."""
+    """Loose earth. After a tap, a flower as tall as a friend shoots up."""
     heap_ = lathe([(.62, -.02), (.60, .05), (.46, .15), (.2, .2), (0, .21)], "9A765F", FELT, 18)
     heap_.verts[:, 2] += .02 * np.sin(heap_.verts[:, 0] * 19) * np.cos(heap_.verts[:, 1] * 17) * (heap_.verts[:, 2] > .04)
     ring = [ball(.085, mix("stone", "cream", .3 + .3 * (i % 3)), PAPER, 7).vary(.04).scale(1.15, .9, .75).turn(z=i * 37).move(x, y, .04) for i, (x, y) in enumerate(around(14, .66))]
@@ -159,7 +159,7 @@ def soft_bed(tone="coral"):
 
 
 def _shoot_up(t):
-    """Out in no time, a dance in the sun, and slowly back into the earth."""
+    """The flower is out in no time, dances in the sun, and slowly returns into the earth."""
     up = min(1, t / .09)
     high = 1 + 2.7 * (up - 1) ** 3 + 1.7 * (up - 1) ** 2 if t < .6 else .5 + .5 * cos(min(1, (t - .6) / .36) * pi)
     calm = max(0, 1 - abs(t - .35) / .3)
@@ -171,14 +171,14 @@ ANSWERS["SoftBed"] = {"Grow": (7, {"flower": free(0, _shoot_up)[2]})}
 
 
 def bean_tent():
-    """A tent of poles, all grown over; somebody could hide in it."""
+    """An overgrown tent of poles, large enough to hide in."""
     feet = around(6, .72, pi / 6)
     out = [tube([(x, y, 0), (-x * .14, -y * .14, 2.35)], .035, "birch", WOOD, 5) for x, y in feet]
     chance, lumps = random.Random(9), []
     for i, (x, y) in enumerate(feet):
         for k, t in enumerate(np.linspace(.04, .9, 9)):
             if i == 4 and t < .55:
-                continue  # the way in
+                continue  # the entrance
             px, py, far = x * (1 - t * 1.0), y * (1 - t * 1.0), .24 - .09 * t
             lumps.append(Lump((px + chance.uniform(-.09, .09), py + chance.uniform(-.09, .09), 2.15 * t + .08), far, colour=("moss", "leaf", "8FAE62")[(i + k) % 3]))
             a, b = feet[(i + 1) % 6]
@@ -210,7 +210,7 @@ def tool_shed():
 
 
 def harvest_cart():
-    """Empty as yet: there is room for pumpkins."""
+    """An empty cart, with room for pumpkins."""
     planks = [box(1.7, .2, .07, "birch", round=.015).vary(.07).move(0, -.4 + .2 * i, .52) for i in range(5)]
     rails = [box(1.78, .06, .2, "coral", round=.02).move(0, y, .56) for y in (-.5, .5)] + [box(.06, 1.0, .2, "coral", round=.02).move(x, 0, .56) for x in (-.86,)]
     wheel = join(tube([(x, 0, z) for x, z in disc(.42) + [(.42, 0)]], .06, "honey", WOOD, 6), [box(.78, .05, .06, "cream", round=0).move(0, 0, -.03).turn(y=a) for a in (0, 45, 90, 135)], ball(.1, "coral", ENAMEL, 7))
@@ -238,7 +238,7 @@ def rain_barrel():
 
 
 def teapot(colour="coral", size=1.0, spots=True):
-    """As large as a friend."""
+    """A teapot as large as a friend."""
     belly = lathe([(.34, 0), (.42, .05), (.62, .34), (.60, .66), (.40, .92), (.33, .95)], colour, ENAMEL, 20)
     lid = lathe([(.36, .93), (.38, .97), (.24, 1.09), (.07, 1.14), (.05, 1.18), (.09, 1.24), (0, 1.31)], "cream", ENAMEL, 16)
     lid.paint("honey", ((0, 0, 1.25), (.12, .12, .09)), .01)
@@ -250,15 +250,15 @@ def teapot(colour="coral", size=1.0, spots=True):
 
 
 def great_teapot():
-    """It steams on a tray of wood."""
+    """A teapot that steams on a wooden tray."""
     puffs = [ball(size, "FBF8F2", FELT, 7).move(*apart(i)).bone(f"puff{i}") for i, size in enumerate((.11, .15, .13))]
     tray_ = lathe([(.62, 0), (.86, .03), (.92, .10), (.84, .08), (0, .08)], "birch", WOOD, 20)
     return join(join(tray_, teapot("coral", 1.05).move(.06, 0, .08)).bone("pot"), puffs)
 
 
-def _puff(late):
+def _puff(phase):
     def at(t):
-        t = (t + late) % 1
+        t = (t + phase) % 1
         return HERE, (-1.08 - .3 * t * t, .05 * sin(9 * t), 1.1 + .95 * t) if t < .96 else (-.85, 0, .75)
 
     return at
@@ -274,7 +274,7 @@ def tea_cup(colour="teal"):
 
 
 def tea_table():
-    """Laid for twelve; somebody was in a hurry to leave."""
+    """A table laid for twelve. One of the guests was in a hurry to leave."""
     cloth = sheet([[(x, y, z + (.025 * sin(x * 7) if z < .6 else 0)) for x in np.linspace(-2.6, 2.6, 22)] for y, z in ((-.74, .30), (-.72, .62), (-.68, .68), (.68, .68), (.72, .62), (.74, .3))], "F4EBDD", FELT)
     runner = box(5.26, .44, .012, "EFAFA6", FELT, 0).move(0, 0, .68)
     hem = stitches([(x, -.752 + .006, .36) for x in np.linspace(-2.5, 2.5, 12)], "coral", .14, .016)
@@ -293,7 +293,7 @@ def tea_table():
 
 
 def picnic_quilt(wide=7.6, deep=5.2):
-    """Patches of every cloth that was left over."""
+    """Patches of all left-over cloth."""
     tones, out = ("F0C9C0", "F7EBD3", "CFE0BF", "F3DDA8", "D9CCE6", "C6DFE4"), []
     nx, ny = 8, 6
     for i, j in np.ndindex(nx, ny):
@@ -311,7 +311,7 @@ def picnic_quilt(wide=7.6, deep=5.2):
 
 
 def chair(kind="ladder", colour="teal", partner="cream"):
-    """No two are alike."""
+    """A chair. No two kinds are alike."""
     seat = box(.5, .48, .07, colour).move(0, 0, .40)
     legs = [tube([(x * .21, y * .2, .42), (x * .25, y * .24, 0)], .032, colour) for x in (-1, 1) for y in (-1, 1)]
     cushion = box(.42, .4, .08, partner, FELT, .035, 2).move(0, 0, .46)
@@ -346,7 +346,7 @@ def chair(kind="ladder", colour="teal", partner="cream"):
 
 
 def glasshouse():
-    """The sunflower in it has grown through the roof, and both doors stand open."""
+    """A greenhouse with open doors. The sunflower inside has grown through the roof."""
     wide, wall_, top, deep = 1.75, 1.45, 2.65, 2.6
     frame = [(-wide, 0), (-wide + .1, 0), (-wide + .1, wall_ - .05), (0, top - .13), (wide - .1, wall_ - .05), (wide - .1, 0), (wide, 0), (wide, wall_ + .05), (0, top), (-wide, wall_ + .05)]
     bars = [cutout(frame, .09, "FBF6EA", WOOD, .015).move(0, y) for y in (-deep / 2, -.45, .42, deep / 2)]
@@ -370,7 +370,7 @@ def glasshouse():
 
 
 def potting_bench():
-    """A pot has rolled off it and broken."""
+    """A bench with pots. One of them has rolled off and broken."""
     top = [box(1.7, .24, .07, "birch", round=.015).vary(.07).move(0, -.24 + .24 * i, .62) for i in range(3)]
     legs = [box(.09, .09, .62, "7DB0A6").move(x, y) for x in (-.75, .75) for y in (-.24, .24)]
     pot_ = lathe([(.1, 0), (.15, .2), (.17, .21), (.17, .26), (.12, .25), (.08, .1)], "apricot", WOOD, 10)
@@ -383,7 +383,7 @@ def potting_bench():
 
 
 def dripping_can():
-    """It hangs from a crook and waters one very small plant."""
+    """A can that hangs from a crook and waters one very small plant."""
     from landmarks import watering_can
     post = tube(curve([(-.35, .1, 0), (-.35, .1, 1.2), (-.2, .08, 1.55), (.12, .04, 1.5)], 4), .04, "walnut", WOOD, 6)
     can = watering_can("teal").scale(1.25).turn(y=24).move(.1, 0, .86)
@@ -393,7 +393,7 @@ def dripping_can():
 
 
 def _drip(share):
-    """It gathers, falls, and is gone in the earth."""
+    """The drop gathers, falls, and disappears in the earth."""
     return HERE, (.72, 0, 1.0 - .04 * share if share < .55 else max(-.3, .98 - 22 * (share - .55) ** 2))
 
 
@@ -401,7 +401,7 @@ MOTIONS["DrippingCan"] = 1.6, {"drop": free(0, _drip)}
 
 
 def ladder_tree():
-    """Somebody is up there, picking: one sees the ladder and the basket."""
+    """A tree with a ladder and a basket, in which apples are being picked."""
     ladder = [tube([(x * 1.15, -1.62, 0), (x * .7, -.38, 2.05)], .045, "cream") for x in (-.27, .27)]
     ladder += [tube([(-.29 * (1 - .35 * t), -1.62 + 1.24 * t, 2.05 * t), (.29 * (1 - .35 * t), -1.62 + 1.24 * t, 2.05 * t)], .035, "birch") for t in (.14, .30, .46, .62, .78)]
     hat = join(lathe([(.3, 0), (.31, .025), (.16, .05), (.15, .2), (0, .24)], "honey", FELT, 12), lathe([(.162, .05), (.17, .07), (.158, .1)], "coral", FELT, 12)).turn(x=14, y=10).move(.32, -1.2, .82 + .05)
@@ -409,7 +409,7 @@ def ladder_tree():
 
 
 def apple_basket():
-    """Half full, and a few that got away."""
+    """A basket that is half full, and a few apples that got away."""
     weave = join(lathe([(.24, 0), (.27, .05), (.33, .34), (.35, .36), (.3, .34), (.26, .2), (0, .2)], "birch", WOOD, 14), [lathe([(r, z), (r + .03, z + .035), (r, z + .07)], "C99A62", WOOD, 14) for r, z in ((.262, .06), (.29, .2))])
     fruit = heap(("coral", "brick", "honey"), .09, 4, 3)
     away = [ball(.09, c, ENAMEL, 8).move(x, y, .08) for c, x, y in (("coral", .55, -.25), ("brick", .78, .1), ("honey", -.5, -.35))]
@@ -417,7 +417,7 @@ def apple_basket():
 
 
 def swing():
-    """A board on ropes below a beam of roses; it seats two."""
+    """A board for two, on ropes below a beam of roses."""
     posts = [tube([(x, y, 0), (x * .92, 0, 2.5)], .085, "cream", WOOD, 7) for x in (-1.35, 1.35) for y in (-.55, .55)]
     beam = tube([(-1.5, 0, 2.5), (1.5, 0, 2.5)], .1, "cream", WOOD, 8)
     ivy_ = felt([Lump((x, .04 * (-1) ** i, 2.56 + .05 * sin(i * 2)), .19, colour=("moss", "leaf")[i % 2]) for i, x in enumerate(np.linspace(-1.4, 1.4, 11))] +
@@ -438,11 +438,11 @@ ANSWERS["Swing"] = {"Push": (12, {"seat": lambda t: (((9 + 21 * sin(pi * t)) * s
 
 
 def low_hedge(length=1.55, seed=0):
-    """Knee-high, clipped, with a few blossoms that were missed."""
+    """A knee-high clipped hedge, with a few blossoms that were missed."""
     lumps = [Lump((x, .02 * sin(i * 2 + seed), z), .20 + .015 * sin(i * 1.9 + seed + j), (min(x + .3, length / 2), 0, z), .2, mix("moss", ("leaf", "pine")[j], .2 + .2 * sin(i * 2.2 + seed)))
              for i, x in enumerate(np.arange(-length / 2, length / 2, .3)) for j, z in enumerate((.32, .12))]
     out = felt(lumps, .165, .03).fade("A9C46A", .25, .55, .55)
-    out.verts[:, 2] = np.clip(np.where(out.verts[:, 2] > .42, .42 + (out.verts[:, 2] - .42) * .45, out.verts[:, 2]), 0, 1)  # shears went over it
+    out.verts[:, 2] = np.clip(np.where(out.verts[:, 2] > .42, .42 + (out.verts[:, 2] - .42) * .45, out.verts[:, 2]), 0, 1)  # cut flat at the top
     out.verts[:, 1] = np.where(np.abs(out.verts[:, 1]) > .15, np.sign(out.verts[:, 1]) * (.15 + (np.abs(out.verts[:, 1]) - .15) * .5), out.verts[:, 1]) * 1.08
     spots = drape(out, [(x, -.1, .8) for x in (-.45 + .3 * (seed % 3), .35 - .2 * (seed % 2))], .0)
     return join(out, [ball(.05, ("cream", "rose", "honey")[(seed + i) % 3], FELT, 5).move(*p) for i, p in enumerate(spots)])
@@ -458,7 +458,7 @@ def little_fountain():
     water = [lathe([(r, .27 + .012 * i), (r, .285 + .012 * i), (0, .285 + .012 * i)], t, PAPER, 16) for i, (r, t) in enumerate(((.54, "6FB4C0"), (.38, "8CCBCB"), (.2, "BFE6DC")))]
     cup = lathe([(.1, .25), (.07, .4), (.1, .58), (.3, .74), (.27, .73), (0, .66)], "E9B9AC", WOOD, 12)
     jets = []
-    for x, y in around(3, 1, .5):  # few and fat, in stripes: many thin ones are a spider's legs
+    for x, y in around(3, 1, .5):  # few fat jets with stripes: many thin ones would look like the legs of a spider
         path = curve([(0, 0, .74), (.13 * x, .13 * y, 1.06), (.33 * x, .33 * y, .98), (.45 * x, .45 * y, .34)], 4)
         jets += [tube(path[i:i + 3], .085, ("white", "9CCFE4")[i // 2 % 2], PAPER, 7) for i in range(0, len(path) - 1, 2)]
     splashes = [ball(.12, "white", PAPER, 7).scale(1, 1, .5).move(.45 * x, .45 * y, .32) for x, y in around(3, 1, .5)]
@@ -502,11 +502,11 @@ def flower_clock(radius=2.75):
 
 
 def _ticks(count):
-    """From flower to flower, with a little spring in it."""
+    """The hand jumps from flower to flower, with a little spring in it."""
     def at(t):
         step, rest = divmod(t * count, 1)
-        late = min(1, max(0, rest - .72) / .14)
-        swing = 1 + .28 * sin(min(1, max(0, rest - .78) / .22) * 3 * pi) * (1 - min(1, max(0, rest - .78) / .22)) if late >= 1 else late * late * (3 - 2 * late)
+        progress = min(1, max(0, rest - .72) / .14)
+        swing = 1 + .28 * sin(min(1, max(0, rest - .78) / .22) * 3 * pi) * (1 - min(1, max(0, rest - .78) / .22)) if progress >= 1 else progress * progress * (3 - 2 * progress)
         return (0, 0, -(step + swing) * 360 / count), HERE
 
     return at
@@ -526,7 +526,7 @@ def bell_lamp(colour="FBF7EF"):
 
 
 def sprinkler():
-    """It turns by itself at the end of a long hose, and whoever runs through it gets wet ears."""
+    """A sprinkler that turns by itself at the end of a long hose. Friends who run through it get wet ears."""
     hose = tube(curve([(-1.3, 5.2, .05), (.9, 4.0, .05), (1.3, 2.9, .05), (-.9, 2.3, .05), (-1.0, 1.2, .05), (.5, .9, .05), (.1, .1, .08)], 6), .055, "coral", ENAMEL, 6)
     foot = join(lathe([(.26, 0), (.28, .05), (.1, .1), (.08, .36), (.12, .4)], "teal", ENAMEL, 12), [tube([(0, 0, .06), (x, y, .03)], .035, "teal", ENAMEL, 5) for x, y in around(3, .42, .5)])
     head = join(ball(.13, "honey", ENAMEL, 10).scale(1, 1, .7), [tube([(0, 0, 0), (x, y, .08)], .035, "honey", ENAMEL, 5) for x, y in around(4, .24)]).move(0, 0, .46)
@@ -540,7 +540,7 @@ ANSWERS["Sprinkler"] = {"Spray": (2.4, {"head": lambda t: ((0, 0, -1080 * t), (0
 
 
 def ladybirds(count=6):
-    """One behind the other, once around the clock in an hour."""
+    """Ladybirds, one behind the other, that walk once around the clock in each clip."""
     def one(size, colour):
         shell = ball(.15, colour, ENAMEL, 10).scale(1, 1.2, .85)
         dots = [ball(.033, "ink", ENAMEL, 5).scale(1, 1, .5).move(*p) for p in drape(shell, [(x, y, .3) for x, y in ((.07, .07), (-.07, .07), (.08, -.05), (-.08, -.05), (0, .14))], .0)]
@@ -550,19 +550,19 @@ def ladybirds(count=6):
     return join([one(1.5 if i == 0 else .85 + .1 * (i % 3), ("coral", "honey", "coral", "E98F62")[i % 4]).move(*apart(i)).bone(f"bird{i}") for i in range(count)])
 
 
-def _march(late, radius=3.12):
+def _march(delay, radius=3.12):
     def at(t):
-        a = 2 * pi * (t - late) - pi / 2
-        return (0, 3 * sin(220 * pi * t + late * 60), math.degrees(a) + 180), (radius * cos(a), radius * sin(a), .13 + .012 * abs(sin(220 * pi * t + late * 60)))
+        a = 2 * pi * (t - delay) - pi / 2
+        return (0, 3 * sin(220 * pi * t + delay * 60), math.degrees(a) + 180), (radius * cos(a), radius * sin(a), .13 + .012 * abs(sin(220 * pi * t + delay * 60)))
 
     return at
 
 
-MOTIONS["Ladybirds"] = 60, {f"bird{i}": free(i, _march(late)) for i, late in enumerate((0, .03, .05, .069, .088, .107))}
+MOTIONS["Ladybirds"] = 60, {f"bird{i}": free(i, _march(delay)) for i, delay in enumerate((0, .03, .05, .069, .088, .107))}
 
 
 def croquet():
-    """Hoops, two balls, and a mallet that somebody let fall when tea was ready."""
+    """Hoops, two balls, and a mallet that was dropped when tea was ready."""
     hoop = tube([(.22 * cos(a), 0, .24 + .2 * sin(a)) for a in np.linspace(0, pi, 7)] , .026, "cream", ENAMEL, 5)
     legs = [tube([(x, 0, 0), (x, 0, .25)], .026, "cream", ENAMEL, 5) for x in (-.22, .22)]
     balls = [ball(.13, c, WOOD, 12).stripes((c, "cream", c), 12, 4).turn(x=30).move(x, y, .13) for c, x, y in (("coral", -.15, -.5), ("sea", .95, .35))]
@@ -572,7 +572,7 @@ def croquet():
 
 
 def cold_frame():
-    """Lettuces under glass; the lid is propped up with a flower pot."""
+    """Lettuces under glass. The lid is propped up with a flower pot."""
     sides_ = [box(1.5, .07, h, "E9B9AC").move(0, y) for y, h in ((-.45, .28), (.45, .44))] + [cutout([(-.45, 0), (.45, 0), (.45, .44), (-.45, .28)], .07, "E9B9AC", WOOD, .01).turn(z=90).move(x) for x in (-.75, .75)]
     earth_ = box(1.42, .84, .14, "8D6A55", FELT, .02)
     salad = [cabbage(.12).turn(z=i * 40).move(-.5 + .34 * (i % 4), (-.2, .18)[i // 4], .13) for i in range(8) if i != 5]
@@ -581,7 +581,7 @@ def cold_frame():
 
 
 def honey_stand():
-    """A table with the bees' harvest; take a spoon."""
+    """A table with the bees' harvest, and a spoon to taste."""
     jar = join(lathe([(.08, 0), (.11, .03), (.11, .16), (.08, .2)], "F2B23E", ENAMEL, 9), lathe([(.095, .19), (.1, .24), (0, .26)], "coral", FELT, 9))
     jars = [jar.copy().vary(.05).scale(s).move(x, y, .56) for x, y, s in ((-.25, .1, 1), (.02, .18, 1.15), (.27, .08, .9))]
     bowl_ = join(lathe([(.07, 0), (.14, .08), (.13, .1), (0, .07)], "cream", ENAMEL, 10), lathe([(.11, .085), (0, .09)], "F2B23E", ENAMEL, 9), tube([(0, 0, .09), (.14, -.05, .3)], .018, "birch")).move(-.05, -.2, .56)
@@ -592,7 +592,7 @@ def honey_stand():
 
 
 def arched_bridge(length=6.6, rise=.78, width=1.7):
-    """Boards in a low arc; walkers keep their feet on it."""
+    """Boards in a low arc, on which friends can walk."""
     count = 23
     out = []
 
@@ -634,9 +634,9 @@ MOTIONS["SnailRace"] = 40, {
     "first": (None, (-.3, -1.15, 0), lambda t: (HERE, (0, .62 * sin(pi * t) ** 2 + .03 * sin(30 * pi * t), 0))),
     "second": (None, (.3, -1.3, 0), lambda t: (HERE, (0, .85 * sin(pi * t) ** 2 + .03 * sin(34 * pi * t + 1), 0)))
 }
-ANSWERS["SnailRace"] = {"Dash": (5, {  # the slower one wins, by a horn
-    name: lambda t, far=far, late=late: ((0, 0, 360 * min(1, max(0, t - .62) / .16)), (0, far * (min(1, t / .5) ** late if t < .7 else 1 - min(1, (t - .7) / .28)), .05 * abs(sin(26 * pi * t)) * (t < .5)))
-    for name, far, late in (("first", 1.15, 1.7), ("second", 1.25, .8))
+ANSWERS["SnailRace"] = {"Dash": (5, {  # the slower one wins by a horn
+    name: lambda t, far=far, power=power: ((0, 0, 360 * min(1, max(0, t - .62) / .16)), (0, far * (min(1, t / .5) ** power if t < .7 else 1 - min(1, (t - .7) / .28)), .05 * abs(sin(26 * pi * t)) * (t < .5)))
+    for name, far, power in (("first", 1.15, 1.7), ("second", 1.25, .8))
 })}
 
 
@@ -661,7 +661,7 @@ MOTIONS["PaperLanterns"] = part(5, "string", (0, 0, 2.72), sway((7, 0, 0)))
 
 
 def paper_moon():
-    """It hangs from a pole over the harvest, and smiles a little."""
+    """A moon that hangs from a pole over the harvest, and smiles a little."""
     moon = felt([Lump((.62 * cos(a), 0, .62 * sin(a)), .05 + .2 * sin((a - .9) / 4.5 * pi), colour="FBE3A2", squash=(1, .55, 1)) for a in np.linspace(.9, 5.4, 15)], .085, .03)
     star = cutout([(x * k, z * k) for (x, z), k in zip(around(10, .17, pi / 2), (1, .46) * 5)], .04, "honey", GLOW, 0)
     hung = join(moon, [join(star.copy().scale(s), tube([(0, 0, .1), (0, 0, h)], .007, "cream", FELT, 3)).move(x, 0, -h + .62) for s, x, h in ((1, .25, .62), (.7, .52, .95))])

@@ -1,4 +1,4 @@
-"""Draws what the question at the door shows: four shapes to be dyed, nine little shirts, and the felt badges that are pinned on them.
+"""Draws the pictures of the age gate: four shapes to be dyed, nine little shirts, and the felt badges that are pinned on them.
 
 /usr/bin/python3 art/kit/gate_pictures.py        (needs python3-cairo and python3-numpy)
 """
@@ -12,7 +12,7 @@ SHIRTS = "coral teal honey plum moss apricot deep brick slate".split()
 
 
 def soft(p, points, radius=5):
-    """A polygon with round corners; a point may bring its own radius."""
+    """A polygon with round corners. A point can have a radius of its own."""
     count = len(points)
     for i, (x, y, *own) in enumerate(points):
         r = own[0] if own else radius
@@ -37,7 +37,7 @@ def heart(p, x, y, r):
 
 
 def shape(name, inset=0):
-    """Its outline on a sheet of 130 x 130."""
+    """The outline of a shape on a sheet of 130 x 130."""
     i = inset
     return {
         "Triangle": lambda p: soft(p, [(65, 8 + i * 2), (126 - i * 1.73, 116 - i), (4 + i * 1.73, 116 - i)], 15 - i / 2),
@@ -48,7 +48,7 @@ def shape(name, inset=0):
 
 
 def draw_seam(p, name):
-    """The stitches, and a little light on the wool: a shape that is dyed black would look like a hole without it."""
+    """The stitches, and a little light on the wool. Without them, a shape that is dyed black would look like a hole."""
     c = p.c
     c.save()
     shape(name)(p)
@@ -83,7 +83,7 @@ def draw_shirt(p, dye):
     c.save()
     shirt(p)
     c.clip()
-    for points in ([(39, 58), (38, 30), (43, 9)], [(111, 58), (112, 30), (107, 9)]):      # where the sleeves are sewn on
+    for points in ([(39, 58), (38, 30), (43, 9)], [(111, 58), (112, 30), (107, 9)]):      # the seams of the sleeves
         p.line(points, atlas_shade(dye), 2.5)
     c.restore()
     for points in ([(45, 128), (105, 128)], [(11, 43), (25, 60)], [(139, 43), (125, 60)]):

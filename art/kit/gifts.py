@@ -1,4 +1,4 @@
-"""The gift that shimmer brings, with all that is seen around it while it is opened.
+"""The gift for a full shimmer bar, and everything that surrounds it while it is opened.
 
 blender -b --python art/kit/gifts.py -- content/shimmer/Models/Gifts
 """
@@ -10,7 +10,7 @@ sys.path.insert(0, str(Path(__file__).parent))
 from glb import write, write_jointed
 from toykit import *
 
-WIDE, HIGH, LID = .64, .5, .13  # metres: the box, and how far the lid reaches down
+WIDE, HIGH, LID = .64, .5, .13  # metres: the box, and how far the lid overlaps it
 
 
 def wall(colour, ribbon):
@@ -43,7 +43,7 @@ def bow(ribbon):
 
 
 def gift(colour="coral", ribbon="cream"):
-    """Stands closed. Its sides hang on their lower edges, the lid lies on them, and the bow on the lid."""
+    """A closed gift. The sides are hinged at their lower edges. The lid lies on them, and the bow on the lid."""
     half = WIDE / 2
     sides = [wall(colour, ribbon).move(0, -half).turn(z=turn).bone(name) for name, turn in (("front", 0), ("right", 90), ("back", 180), ("left", 270))]
     floor = box(WIDE - .05, WIDE - .05, .03, mix(colour, "ink", .3), PAPER, .01)
@@ -79,13 +79,13 @@ def seam(radius, y):
 
 
 def sun():
-    """What a gift stands before, and what was in it."""
+    """The background of a gift, and later of its contents."""
     long, short = petals(10, .3, 1.02, .1, "F2C873"), petals(10, .3, .8, .085, "cream", 18)
     return join(long, [petal.move(0, -.02) for petal in short], scallops(.52, 20, "F6DA9C").move(0, -.045), seam(.44, -.07))
 
 
 def beams(count=14, far=3.4):
-    """Light that reaches over the whole screen; the game lets the place shine through."""
+    """Rays of light that reach over the whole screen. The game draws them half transparent."""
     strips = []
     for i in range(count):
         a, half = i * 2 * pi / count, pi / count * .52
@@ -94,23 +94,23 @@ def beams(count=14, far=3.4):
 
 
 def corner(side):
-    """What runs along one wall, to both walls of a corner of a room."""
+    """The path along both walls in a corner of a room."""
     right = side.turn(z=-45)
     return join(right, right.copy().scale(-1, 1, 1)).move(0, SIDE * .35)
 
 
-SIDE, TALL = .6, .54  # metres: of the corner
+SIDE, TALL = .6, .54  # metres: width and height of the walls in the corner
 
 
 def room():
-    """What paint and patterns are for: a corner of a room, with skirting boards and a floor."""
+    """A corner of a room with skirting boards and a floor, which shows paints and patterns."""
     boards = [box(SIDE / 5, SIDE + .03, .05, "birch", WOOD, .01).vary(.06).move(SIDE * (i + .5) / 5, -SIDE / 2, -.05) for i in range(5)]
     side = join(box(SIDE + .03, .05, TALL, "cream", PAPER, .015).move(SIDE / 2, .025), box(SIDE - .02, .03, .075, "cream", WOOD, .012).move(SIDE / 2 + .01, -.01))
     return join(corner(side), join(boards).turn(z=-45).move(0, SIDE * .35))
 
 
 def paint():
-    """The surface of its walls. A picture is as wide as one of them."""
+    """The surface of both walls. Each is as wide as one repetition of the texture."""
     low, high = .07, TALL - .02
     side = cutout([(0, low), (SIDE, low), (SIDE, high), (0, high)], .004, "white", PAPER, 0).move(0, -.003)
     side.grain = np.stack([side.verts[:, 0] / SIDE, (side.verts[:, 2] - low) / SIDE], 1)
@@ -118,12 +118,12 @@ def paint():
 
 
 def plate():
-    """What lies on it is seen as a picture."""
+    """A plate for an item that is shown as a picture."""
     return join(scallops(.36, 16, "cream", .05), seam(.315, -.03))
 
 
 def picture(radius=.29):
-    """Round, with the whole of a picture on it."""
+    """A round picture with the whole texture on it."""
     shape = cutout(disc(radius, sides=40), .004, "white", PAPER, 0)
     shape.grain = np.stack([.5 - shape.verts[:, 0] / radius / 2, .5 + shape.verts[:, 2] / radius / 2], 1)
     return shape

@@ -1,7 +1,7 @@
-"""Ground to walk on: soft-edged patches of sand, felt or clay, paving, and blocks that the game can leave undrawn.
+"""Ground to walk on: soft-edged patches of sand, felt or clay, paving, and blocks that the game can leave out when they are not in view.
 
-All walkable tops lie within 3 cm of height 0. Make the patches after the props are placed, so that `crowded` can
-tell where the ground needs a fine net to hold the soft shade around their feet.
+The tops of everything that can be walked on are within 3 cm of height 0. Make the patches after the props have been placed, so that `crowded` can tell
+where the ground needs a fine mesh for the soft shade around their feet.
 """
 import math
 
@@ -24,30 +24,30 @@ def inside(points, outline):
 
 
 def loop(outline, step, smooth=True):
-    """The outline as evenly spaced points, counted against the clock; smooth rounds its corners."""
+    """The outline as evenly spaced points, counter-clockwise. `smooth` rounds its corners."""
     points = np.array(outline, float)
     if smooth:
         points = curve([*points[-2:], *points, *points[:2]], 6)[12:-12]
     area = np.cross(points, np.roll(points, -1, axis=0)).sum()
     points = points[::-1] if area < 0 else points
     closed = np.vstack([points, points[:1]])
-    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(closed, axis=0), axis=1))])
-    spots = np.linspace(0, way[-1], max(6, round(way[-1] / step)), endpoint=False)
+    distances = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(closed, axis=0), axis=1))])
+    spots = np.linspace(0, distances[-1], max(6, round(distances[-1] / step)), endpoint=False)
     if not smooth:  # keep the corners
-        spots = np.unique(np.round(np.concatenate([spots, way[:-1]]), 4))
+        spots = np.unique(np.round(np.concatenate([spots, distances[:-1]]), 4))
         spots = spots[np.concatenate([[True], np.diff(spots) > .02])]
-    return np.stack([np.interp(spots, way, closed[:, i]) for i in (0, 1)], 1)
+    return np.stack([np.interp(spots, distances, closed[:, i]) for i in (0, 1)], 1)
 
 
 def shrink(points, by):
-    """The loop moved inwards."""
+    """Moves a loop inwards."""
     along = np.roll(points, -1, axis=0) - np.roll(points, 1, axis=0)
     along /= np.maximum(np.linalg.norm(along, axis=1, keepdims=True), 1e-9)
     return points + by * np.stack([-along[:, 1], along[:, 0]], 1)
 
 
 def crowded(shapes, reach=.45):
-    """Tells for a point whether something stands there; `shapes` are in their places."""
+    """Returns a function that tells whether something stands near a point. `shapes` have to be in their final positions."""
     feet = np.concatenate([s.verts[(s.verts[:, 2] < .5) & (s.verts[:, 2] > -.1)][::2] for s in shapes])
     feet = np.unique(np.round(feet[:, :2] / .15).astype(int), axis=0) * .15
     tree = KDTree(len(feet))
@@ -78,9 +78,9 @@ def patch(outline,
           wall=None,
           creases=(),
           melt=None):
-    """A piece of ground with a rounded edge that falls by `drop`; `height(x, y)` may bend it.
+    """A piece of ground with a rounded edge that falls by `drop`. `height(x, y)` can bend it.
 
-    `creases` are loops along which the height may jump; `melt` = (colour, metres) blends the edge into its neighbour.
+    `creases` are loops at which the height may jump. `melt` = (colour, metres) blends the colour of the edge.
     """
     outer = loop(outline, cell * .7, smooth)
     inner = shrink(outer, rim)
@@ -125,8 +125,8 @@ def seam(outline, inset=.16, top=.04, colour="cream", smooth=True, length=.13):
     """A running stitch along the edge of a patch."""
     line = shrink(loop(outline, length * 1.8, smooth), inset)
     along = np.roll(line, -1, axis=0) - line
-    way = along / np.maximum(np.linalg.norm(along, axis=1, keepdims=True), 1e-9)
-    side, ends = np.stack([-way[:, 1], way[:, 0]], 1) * .02, line + way * length
+    direction = along / np.maximum(np.linalg.norm(along, axis=1, keepdims=True), 1e-9)
+    side, ends = np.stack([-direction[:, 1], direction[:, 0]], 1) * .02, line + direction * length
     threads = []
     for a, b, s in zip(line, ends, side):
         verts = [(*(a - s), top), (*(b - s), top), (*a, top + .02), (*b, top + .02), (*(a + s), top), (*(b + s), top)]
@@ -161,19 +161,19 @@ CLAY = "F1DFBF", "EAD3B2", "F7EBD3", "EBCFB6"
 def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
     """Rows of slabs along a path; its edges are a little worn."""
     line, out = curve(path, 8), []
-    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
+    distances = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
 
     def at(s, t):
-        s = np.clip(s, 0, way[-1])
-        here = np.array([np.interp(s, way, line[:, i]) for i in (0, 1)])
+        s = np.clip(s, 0, distances[-1])
+        here = np.array([np.interp(s, distances, line[:, i]) for i in (0, 1)])
         ahead, back = (
-            np.array([np.interp(np.clip(s + d, 0, way[-1]), way, line[:, i]) for i in (0, 1)]) for d in (.3, -.3))
+            np.array([np.interp(np.clip(s + d, 0, distances[-1]), distances, line[:, i]) for i in (0, 1)]) for d in (.3, -.3))
         along = (ahead - back) / np.linalg.norm(ahead - back)
         return here + t * np.array([-along[1], along[0]])
 
-    rows, gap = round(way[-1] / size), .022
+    rows, gap = round(distances[-1] / size), .022
     for row in range(rows):
-        s0, s1 = row * way[-1] / rows, (row + 1) * way[-1] / rows
+        s0, s1 = row * distances[-1] / rows, (row + 1) * distances[-1] / rows
         count = max(2, round(width / size / 1.15))
         cuts = np.linspace(-width / 2, width / 2, count + 1)
         cuts[1:-1] += [dice.uniform(-.12, .12) * size for _ in cuts[1:-1]]
@@ -187,7 +187,7 @@ def paving(path, width=2.6, size=.68, colours=CLAY, worn=.12, top=.015):
 
 
 def decking(wide, deep, colour="birch", top=0):
-    """Boards across X, row after row along Y; wide floors have joints out of line, and dark beams show through gaps."""
+    """Boards across X, row after row along Y. Wide floors have staggered joints, and dark beams show through the gaps."""
     beams = sheet([[(x, y, top - .07) for x in (-wide / 2 + .02, wide / 2 - .02)] for y in (0, deep)], "walnut", WOOD)
     out, y = [beams], 0
     while y < deep:
@@ -219,9 +219,9 @@ def ring_paving(inner, outer, size=.66, colours=CLAY, top=.015, worn=0):
 
 
 def sea(corner, wide, deep, tone, row=.62, scale=.95):
-    """Rows of paper scales with pale rims over a plain bed; `tone(x, y)` gives the colour.
+    """Rows of paper scales with pale rims over a plain bed. `tone(x, y)` returns the colour.
 
-    Neighbours fit if all corners lie on one grid.
+    Neighbouring pieces fit together if all corners are on one grid.
     """
     (x0, y0), scales = corner, round(wide / scale)
     angle = np.linspace(0, scales * math.pi, scales * 4 + 1)
@@ -244,7 +244,7 @@ def sea(corner, wide, deep, tone, row=.62, scale=.95):
 
 
 def blocks(shape, wide, deep, corner):
-    """The shape cut into blocks counted from a corner: {(column, row): (centre, shape around it)}."""
+    """Cuts a shape into blocks, counted from a corner: {(column, row): (centre, shape relative to it)}."""
     middle = shape.verts[shape.faces].mean(axis=1)
     cells = np.floor((middle[:, :2] - corner) / (wide, deep)).astype(int)
     out = {}

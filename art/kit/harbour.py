@@ -1,4 +1,4 @@
-"""Boats, ropes and what lies about on a quay."""
+"""Boats, ropes and other equipment of a quay."""
 from houses import window
 from props import *
 
@@ -121,7 +121,7 @@ def anchor():
 
 
 def life_ring():
-    """A ring on a post, should anybody fall in."""
+    """A life ring on a post."""
     ring = tube([(x, 0, z) for x, z in disc(.3) + [(.3, 0)]], .1, "cream", FELT, 8)
     for i in range(len(ring.verts) - 2):
         if i // 8 % 4 == 0:

@@ -120,7 +120,7 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
     return join(block,
                 slope.copy().turn(z=90).move(0, .16),
                 slope.turn(z=-90).move(0, .16), ridge.move(0, 0, wall + rise + .05), board,
-                box(width + .12, deep + .06, .2, "stone"),  # behind the face of the door
+                box(width + .12, deep + .06, .2, "stone"),  # behind the front of the door
                 [box(.15, .15, wall, trim).move(x * half, -deep / 2) for x in (-1, 1)])
 
 
@@ -143,7 +143,7 @@ def post():
                  tube([(0, -.09, 0), (0, -.09, .2)], .022, "deep", ENAMEL, 4),
                  tube([(0, -.09, 0), (.13, -.09, -.05)], .022, "deep", ENAMEL, 4))
     lights = [window(.46, .6).move(x, front, 1.72) for x in (-.78, 0, .78)]
-    lights += [shutter("deep").move(x, front, 1.72) for x in (-1.23, -.39, .39, 1.23)]  # neighbours share one
+    lights += [shutter("deep").move(x, front, 1.72) for x in (-1.23, -.39, .39, 1.23)]  # neighbouring windows share a shutter
     return join(gable(2.9, 2.6, 2.6, "CBE6DA", "deep", 48, "step"), clock.move(0, front - .06, 3.12), lights,
                 door("coral").move(-.55, front, .08),
                 letter_sign().scale(1.1).move(-.55, front - .1, 1.84 - .16),
@@ -168,7 +168,7 @@ def toy_shop():
 
 
 def tea_house():
-    """A teapot that one can walk into."""
+    """A tea house in the shape of a teapot."""
     pot = [(1.05, 0), (1.12, .06), (1.3, .35), (1.5, .95), (1.42, 1.55), (1.12, 1.95), (.95, 2.02)]
     body = lathe(pot, "F6E3D2", ENAMEL, 28).fade("rose", 1.0, .1, .8)
     belt = lathe([(1.5, .9), (1.54, .97), (1.5, 1.04)], "coral", ENAMEL, 28)

@@ -1,9 +1,9 @@
-"""Draws every piece of the interface into one picture, and says where each lies: content/interface/Sprites.
+"""Draws all pieces of the user interface into one atlas, and writes a sprite for each: content/interface/Sprites.
 
 /usr/bin/python3 art/kit/interface_atlas.py        (needs python3-cairo and python3-numpy)
 
-A piece is drawn in units of the screen (768 high). What hangs out of it, its edge and its shadow, is its margin: a widget's rectangle is the face
-alone. Pieces that grow have borders; between them the grain repeats, after 256 pixels in large pieces and after 128 in small ones.
+Pieces are drawn in units of the screen, which is 768 high. Edges and shadows are in the margin of a piece: the rectangle of a widget is only the face.
+Pieces that can be stretched have borders. Between them the grain repeats, after 256 pixels in large pieces and after 128 in small ones.
 """
 import json
 import math
@@ -25,7 +25,7 @@ DYES = "coral teal plum brick deep apricot moss honey slate cream stone pine wal
 
 
 class Sheet(Paper):
-    """One piece on a sheet of its own; the face's lower left corner lies at the margin."""
+    """One piece on a sheet of its own. The origin is the upper left corner of the face, inside the margin."""
 
     def __init__(self, width, height, margin, scale, tile):
         left, top, right, bottom = margin
@@ -37,7 +37,7 @@ class Sheet(Paper):
         self.grains = grains(tile, scale)
 
     def pixels(self):
-        """Red, green, blue, alpha, not multiplied; the colour runs on into what is clear, or edges would turn dark."""
+        """Red, green, blue, alpha, not premultiplied. Transparent pixels get the colour of their neighbours, or edges would turn dark."""
         raw = np.ndarray((self.size[1], self.surface.get_stride() // 4, 4), np.uint8, self.surface.get_data())[:, :self.size[0]]
         colour, alpha = raw[..., 2::-1].astype(float), raw[..., 3].astype(float)
         known = alpha > 0
@@ -58,7 +58,7 @@ _kept = {}
 
 
 def grains(tile, scale):
-    """The game's grain, one of its pixels to one of ours; half as long where it must repeat within a small piece."""
+    """The game's grain, with one of its pixels for each pixel here. It is half as long if it has to repeat within a small piece."""
     if (tile, scale) in _kept:
         return _kept[tile, scale]
     source = cairo.ImageSurface.create_from_png(str(GRAIN))
@@ -88,14 +88,14 @@ PIECES = []
 
 
 def piece(name, width, height, draw, margin=(0, 0, 0, 0), border=None, scale=2.0, tile=0):
-    """Margin: left, top, right, bottom. Border: how far the corners reach into the face; the rest grows."""
+    """Margin: left, top, right, bottom. Border: how far the corners reach into the face. The rest can be stretched."""
     sheet = Sheet(width, height, margin, scale, tile or 256)
     draw(sheet)
     PIECES.append((name, sheet.pixels(), [m * scale for m in margin], border and border * scale, scale, tile > 0))
 
 
 def growing(name, radius, draw, margin=(12, 8, 12, 20), tile=128, scale=1.5):
-    """A round rectangle that takes on any size."""
+    """A round rectangle that can be stretched to any size."""
     size = 2 * radius + tile / scale
     piece(name, size, size, lambda p: draw(p, size, size), margin, radius, scale, tile)
 
@@ -105,7 +105,7 @@ def block(p, w, h, r, dye, surface, thick):
 
 
 def seat(p, outline, dye, thick=6):
-    """What stays of a face when it sinks: its shadow and its edge."""
+    """What is left when a face sinks: its shadow and its edge."""
     for spread in range(5):
         p.c.save()
         p.c.translate(0, thick + 2 + spread * 1.6)
@@ -121,7 +121,7 @@ def seat(p, outline, dye, thick=6):
 
 
 def hollow(p, outline, dye, surface):
-    """A face that lies deeper than what is around it: the shadow falls on it from above."""
+    """A face that is lower than its surroundings: a shadow falls on it from above."""
     c = p.c
     p.fill(outline, dye)
     c.save()
@@ -141,7 +141,7 @@ def hollow(p, outline, dye, surface):
     c.restore()
 
 
-# ---- faces and what they lie in --------------------------------------------------------------------------
+# ---- faces and their frames ------------------------------------------------------------------------------
 
 def draw_all():
     piece("Ring", 100, 100, lambda p: p.piece(lambda: p.disc(50, 50, 50), "birch", "wood", 7), (10, 4, 10, 20))
@@ -173,7 +173,7 @@ def draw_all():
 
 
 def face(p, outline, dye, surface):
-    """What sinks: the grain and the pale rim, without edge and shadow."""
+    """The part that sinks: the grain and the pale rim, without edge and shadow."""
     p.fill(outline, dye)
     p.c.save()
     outline()
@@ -344,7 +344,7 @@ ICONS = {
 # ---- packing ---------------------------------------------------------------------------------------------
 
 def pack():
-    """Rows from the top, the highest pieces first; two clear pixels between neighbours."""
+    """Places the pieces in rows from the top, the highest first, with two transparent pixels between neighbours."""
     spots, x, y, row = {}, 2, 2, 0
     for name, pixels, *_ in sorted(PIECES, key=lambda part: -part[1].shape[0]):
         h, w = pixels.shape[:2]
@@ -368,7 +368,7 @@ def number(value):
 
 
 def write(out, texture, folder):
-    """The pieces drawn so far, as one picture and a file for each of them."""
+    """Writes all pieces that were drawn so far: one atlas, and a sprite for each piece."""
     spots, height = pack()
     height += -height % 4
     atlas = np.zeros((height, WIDTH, 4), np.uint8)

@@ -1,9 +1,9 @@
-"""All that a child can own: where it belongs, what is there from the start, and what each gift brings.
+"""All items that a player can own: in which tray they are, which ones are there from the start, and what each gift contains.
 
-python3 art/kit/items.py content        writes the documents about them
+python3 art/kit/items.py content        writes the configuration documents of the items
 
-A thing is looked up by its id: its model is Models/Room/ID, a paint is Room/Paint/ID, its picture in the tray Room/Icons/ID.
-The first ones have classes in src/Vellox/Inventory/Catalogue; others need none.
+An item is identified by its id: its model is Models/Room/ID, a paint is Room/Paint/ID, its picture in the tray Room/Icons/ID.
+The first items have classes in src/Vellox/Inventory/Catalogue. Others need none.
 """
 import json
 import sys
@@ -12,7 +12,7 @@ from pathlib import Path
 
 FRIENDS = "Tansy Garrow Wrenna Coralie Brisa".split()
 
-# What stands in the trays, in this order.
+# The contents of the trays, in this order.
 FURNITURE = """Sofa_01 Sofa_02 Sofa_03 Armchair_01 LoungeChair_01 SpaChair_01 Stool_01 CoffeeTable_01 CoffeeTable_02 DiningTable_01 SideTable_01
     SideTable_02 FlowerTeaTable Credenza_01 FloorLamp_02 Telescope WrennaStatue_01 Plant_01 Plant_02 YogaMat_01 YogaMat_02""".split()
 DECORATIONS = """DeskLamp_02 Lantern_01 Lantern_02 MagicLantern MusicPlayer_01 MusicPlayer_02 PlushiePigasus Towerstack Globe FruitBowl Plant_01
@@ -26,7 +26,7 @@ COLOURS = {
 FAMILIES = "Dots Hearts Stars Stripes TripleStripes Chevrons Rainbows DotRainbows Botanicals BubbleDots BubbleLines NightSky".split()
 PATTERNS = ["CLLR_WoodFloor", "CLLR_StoneFloor"] + [f"{family}_0{i}" for family in FAMILIES for i in (1, 2, 3)]
 
-# Figures of the flight show, which stand in art/kit/flightshow.py: these four are there from the start, the others come one by one, the easy ones first.
+# Figures of the flight show (see art/kit/flightshow.py). These four are there from the start. The others follow one by one, the easy ones first.
 FREE_MOVES = "Circle Waves Heart Loop".split()
 MOVES = FREE_MOVES + "Zigzag S Horseshoe Spiral Crescent Star Loopdeloop Pillow Bow Squiggle Plus Rollercoaster".split()
 
@@ -35,8 +35,8 @@ START = """Sofa_01 CoffeeTable_01 SideTable_01 Stool_01 FloorLamp_02 YogaMat_01 
     CLLR_StoneFloor""".split()
 SEVERAL = {"Furniture_Stool_01": 2, "Decor_Plant_01": 2}
 
-# The first one is a piece of furniture: soon the child opens that tray, and is told that it sees what it has won.
-# First what does something, then sets that suit each other. A gift of paint alone comes after a thing that wants to be painted.
+# The first gift is a piece of furniture: soon afterwards, a tutorial opens that tray and tells the player that the new item is in it.
+# Items that do something come first, then sets that suit each other. A gift with only a paint follows an item that can be painted.
 GIFTS = """
     Telescope
     MusicPlayer_01
@@ -85,7 +85,7 @@ GIFTS = """
     Decor_Plant_02 Botanicals_03
 """.strip().splitlines()
 
-# Each gift takes as many points as a quest pays; who has opened all goes on for cupcakes.
+# Each gift needs as many points as one quest gives. After the last gift, the player earns cupcakes.
 POINTS = 20
 
 COLLECTIONS = {
@@ -99,7 +99,7 @@ ROOM = [item for name in ("Furniture", "Decoration", "Texture") for item in COLL
 
 
 def find(name):
-    """The id that ends with a name."""
+    """The id of the item with this name."""
     found = [item for item in ROOM if item == name or item.split("_", 2 if item.startswith(("Colour", "T_")) else 1)[-1] == name]
     assert len(found) == 1, f"{name}: {found}"
     return found[0]
@@ -109,7 +109,7 @@ def guid(path):
     return md5(path.encode()).hexdigest()
 
 
-# Saves name these by GUIDs that are older than their paths.
+# Saved games refer to these assets by GUIDs that are older than their paths.
 OLDER = {
     "110d7d459ab6448eaad8cf72dcdbeb09": "Room/Paint/Colour_CLLR_TansyOrange", "2eddf66c92ced744eb47666faef4b007": "Room/Paint/T_Pattern_CLLR_WoodFloor",
     "898070ed8a6784fa9b8f12065bb63358": "Room/Items/Character_Garrow", "5438b8c7dc0934a64bc3c881e7e66db2": "Room/Items/Furniture_FloorLamp_02",
@@ -154,7 +154,7 @@ def documents():
 
 
 def text(value, depth=0):
-    """With a line for each entry that holds others, and for what is at the top: so it can be read, and compared."""
+    """Returns JSON with a line for each entry that contains others, and for each entry at the top, so that it can be read and compared."""
     inner = list(value.values()) if isinstance(value, dict) else value if isinstance(value, list) else []
     if not inner or depth and not any(isinstance(entry, (dict, list)) for entry in inner):
         return json.dumps(value)

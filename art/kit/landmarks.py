@@ -1,4 +1,4 @@
-"""What one remembers at the ways out of the town, and what belongs to it: beach, flight show, sky, palace, garden."""
+"""Landmarks at the exits of the town, and what belongs to them: beach, flight show, sky, palace, garden."""
 from animals import duck, songbird
 from houses import door, round_window
 from places import crystal, pond, tower
@@ -52,7 +52,7 @@ def deck_chair(colour="teal"):
 
 
 def surfboard(colour="teal", partner="cream"):
-    """Stuck in the sand."""
+    """A surfboard that is stuck in the sand."""
     plan = [(.3 * sin(a) * (1 + .1 * cos(a)), .86 - .96 * cos(a)) for a in np.linspace(0, 2 * pi, 18)[:-1]]
     stripe = [(-.06, .02), (.06, .02), (.06, 1.74), (-.06, 1.74)]
     return join(cutout(plan, .1, colour, ENAMEL, .03), cutout(stripe, .12, partner, ENAMEL,
@@ -206,7 +206,7 @@ def podium():
     return join(blocks, cup.move(0, 0, .62))
 
 
-# ---- the way to the sky -------------------------------------------------------------------------------------
+# ---- the exit to the sky ------------------------------------------------------------------------------------
 
 
 def sky_stairs(count=13):
@@ -264,7 +264,7 @@ def telescope():
 
 
 def ticket_hut():
-    """A lilac kiosk under a wool cloud: here one asks for the way up."""
+    """A lilac kiosk under a wool cloud, which sells tickets to the sky."""
     posts = [
         lathe([(.07, 0), (.05, .1), (.05, 1.75)], "cream", WOOD, 8).move(x, y) for x in (-.72, .72) for y in (-.42, .42)
     ]
@@ -359,7 +359,7 @@ def palace():
 
 
 def hedge_arch():
-    """A clipped hedge one walks through, with roses and two felt birds."""
+    """A clipped hedge to walk through, with roses and two felt birds."""
     path = [(-1.5, z) for z in (.3, .9, 1.5)] + [
         (-1.5 * cos(a), 1.75 + 1.15 * sin(a)) for a in np.linspace(.25, pi - .25, 8)
     ] + [(1.5, z) for z in (1.5, .9, .3)]
@@ -412,7 +412,7 @@ def greenhouse():
 
 
 def scarecrow():
-    """A turnip head with a straw hat, in somebody's old shirt."""
+    """A turnip head with a straw hat, in an old shirt."""
     shirt = cutout([(-.24, .55), (.24, .55), (.3, 1.0), (.75, 1.08), (.75, 1.28), (.2, 1.34), (-.2, 1.34), (-.75, 1.28),
                     (-.75, 1.08), (-.3, 1.0)], .16, "sky", FELT, .05)
     hat = lathe([(.42, 0), (.44, .03), (.22, .08), (.2, .26), (0, .3)], "honey", FELT, 14)
@@ -433,7 +433,7 @@ def watering_can(colour="teal"):
 
 
 def lily_pond():
-    """Rings of blue paper with lily pads, a frog's stone and two ducks, white ones: the yellow duck is a toy that somebody looks for."""
+    """Rings of blue paper with lily pads, a frog's stone and two ducks. The ducks are white, because a yellow toy duck is one of the lost items."""
     lily = join([ball(.08, "rose", FELT, 5).scale(1, .6, .6).move(.09).turn(z=a) for a in range(0, 360, 60)],
                 ball(.05, "honey", FELT, 5)).move(0, 0, .17)
     return join(pond(),
@@ -444,7 +444,7 @@ def lily_pond():
 
 
 def tulip_rows(colours=("coral", "honey", "rose", "cream", "lilac"), length=6):
-    """A field of flowers in rows, for looking at from afar."""
+    """A field of flowers in rows, for the distance."""
     out = []
     for i, colour in enumerate(colours):
         xs = np.arange(-length / 2, length / 2 + .01, .38)
@@ -489,11 +489,11 @@ def chalk(points, wide=.05, colour="white"):
     """A chalk line through (x, y) points."""
     out = []
     for a, b in zip(np.array(points, float), np.array(points, float)[1:]):
-        way = (b - a) / np.linalg.norm(b - a) * wide / 2
-        side = np.array([-way[1], way[0]])
+        direction = (b - a) / np.linalg.norm(b - a) * wide / 2
+        side = np.array([-direction[1], direction[0]])
         out.append(
-            sheet([[(*(a - way - side), .021),
-                    (*(b + way - side), .021)], [(*(a - way + side), .021), (*(b + way + side), .021)]], colour, PAPER))
+            sheet([[(*(a - direction - side), .021),
+                    (*(b + direction - side), .021)], [(*(a - direction + side), .021), (*(b + direction + side), .021)]], colour, PAPER))
     return join(out)
 
 
@@ -515,11 +515,11 @@ def hopscotch():
 def sand_path(points, width=1.5):
     """Old planks laid along a path."""
     line, out = curve(points, 10), []
-    way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
-    for at in np.arange(.15, way[-1], .36):
-        x, y = (np.interp(at, way, line[:, i]) for i in (0, 1))
+    distances = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(line, axis=0), axis=1))])
+    for at in np.arange(.15, distances[-1], .36):
+        x, y = (np.interp(at, distances, line[:, i]) for i in (0, 1))
         ahead = [
-            np.interp(min(at + .2, way[-1]), way, line[:, i]) - np.interp(max(at - .2, 0), way, line[:, i])
+            np.interp(min(at + .2, distances[-1]), distances, line[:, i]) - np.interp(max(at - .2, 0), distances, line[:, i])
             for i in (0, 1)
         ]
         plank = box(.3, width + dice.uniform(-.12, .12), .08, "birch", round=.02).vary(.08).fade("cream", 0, .1, .25)
@@ -528,7 +528,7 @@ def sand_path(points, width=1.5):
 
 
 def sleeping_moon():
-    """Hangs in the gate of a place that is asleep: a felt moon in a night cap."""
+    """Hangs in the gate of a location that is not available yet: a felt moon in a nightcap."""
     curve_of = np.linspace(.95, 5.35, 15)
     moon = felt([Lump((.52 * cos(a), 0, .52 * sin(a)), .06 + .17 * sin((a - .95) / 4.4 * pi), colour="FBE3A2", squash=(1, .7, 1)) for a in curve_of], .075, .03)
     lid = tube([(-.50 + .075 * cos(a), -.165, .10 + .05 * sin(a)) for a in np.linspace(pi + .2, 2 * pi - .2, 7)], .013, "ink", FELT, 5)

@@ -1,4 +1,4 @@
-"""The round lawn on which the small app in tests/Pairs begins.
+"""The round lawn in the first scene of the small app in tests/Pairs.
 
 blender -b --python art/kit/lawn.py -- tests/Pairs/content/pairs/Models
 """
@@ -12,7 +12,7 @@ WIDE = 2.3                                   # from the middle to the edge, in m
 
 
 def lawn():
-    """A felt mat with scallops and a running stitch; the flowers stand where nobody walks."""
+    """A felt mat with scallops and a running stitch. The flowers leave room to walk."""
     mat = lathe([(WIDE * r, z) for r, z in ((.97, -.1), (1, -.07), (.985, 0), (.75, 0), (.5, 0), (.25, 0), (0, 0))], mix("leaf", "mint", .3), FELT, 96)
     angle = np.arctan2(mat.verts[:, 1], mat.verts[:, 0])
     mat.verts[:, :2] *= 1 + .03 * abs(np.cos(12 * angle))[:, None]

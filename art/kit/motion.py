@@ -1,8 +1,7 @@
-"""What moves a little while nobody touches it: boats rock, washing sways, birds hop.
+"""Small idle movements of toys: boats rock, washing sways, birds hop.
 
-A motion is (seconds, {joint: (parent, place, mover)}); a mover turns a share of the time, 0 to 1, into degrees and
-metres.
-The joint "all" carries the whole toy; other joints are named with `shape.bone` where the toy is built.
+A motion is (seconds, {joint: (parent, position, mover)}). A mover converts a share of the time, from 0 to 1, to degrees and metres.
+The joint "all" moves the whole toy. Other joints are named with `shape.bone` where the toy is built.
 """
 from math import pi, sin
 
@@ -12,17 +11,17 @@ HERE = 0, 0, 0
 
 
 def sway(turn=HERE, move=HERE, lag=0, times=1):
-    """To and fro; the three axes are out of step, so that it looks like wind and waves."""
+    """To and fro. The three axes are out of step, so that it looks like wind and waves."""
 
     def at(share):
-        steps = [sin(2 * pi * (share * times + lag + late)) for late in (0, .2, .4)]
+        steps = [sin(2 * pi * (share * times + lag + shift)) for shift in (0, .2, .4)]
         return [a * s for a, s in zip(turn, steps)], [a * s for a, s in zip(move, steps)]
 
     return at
 
 
 def spin(rounds=1):
-    """About the axis that looks at the viewer."""
+    """Rotates about the axis that points to the camera."""
     return lambda share: ((0, 360 * rounds * share, 0), HERE)
 
 
@@ -37,12 +36,12 @@ def hop(high, turn=40):
     return at
 
 
-def whole(seconds, mover, place=HERE):
-    return seconds, {"all": (None, place, mover)}
+def whole(seconds, mover, position=HERE):
+    return seconds, {"all": (None, position, mover)}
 
 
-def part(seconds, joint, place, mover):
-    return seconds, {joint: (None, place, mover)}
+def part(seconds, joint, position, mover):
+    return seconds, {joint: (None, position, mover)}
 
 
 AFLOAT = whole(5, sway((2.5, 4, 0), (0, 0, .05)), (0, 0, .2))
@@ -130,29 +129,29 @@ MOTIONS = {
     part(7, "wheel", (0, -.12, 2.4), spin()),
 }
 
-# What a toy does once when somebody touches it or comes near, on the joints that its motion has:
-# {name: {clip: (seconds, {joint: mover})}}. A kit adds the answers of its toys here, as it adds motions.
+# Clips that a toy plays once when it is tapped or a friend comes near, for the joints of its motion:
+# {name: {clip: (seconds, {joint: mover})}}. Other modules add the clips of their toys here, and also their motions above.
 ANSWERS = {}
 
 
 def motion_of(name, table=MOTIONS):
-    """By the longest beginning of its name: every Pennant moves like a pennant."""
+    """Finds the entry with the longest key that the name starts with: every "Pennant..." moves like a pennant."""
     known = [key for key in table if name.startswith(key)]
     return table[max(known, key=len)] if known else None
 
 
 def write_toy(path, shape):
-    """Write a shaded toy; if something of its name moves, with its joints, the clip "Idle" and the clips of its answers."""
+    """Writes a baked toy. If it has a motion, its joints are written, too, with the clip "Idle" and the clips of ANSWERS."""
     motion = motion_of(path.stem)
     if not motion:
         return write(path, shape)
     seconds, joints = motion
     if "all" in joints:
         shape = shape.bone("all")
-    places = {joint: (parent, place) for joint, (parent, place, _) in joints.items()}
+    joint_positions = {joint: (parent, position) for joint, (parent, position, _) in joints.items()}
     clips = {"Idle": (seconds, {joint: mover for joint, (*_, mover) in joints.items()})}
     answers = motion_of(path.stem, ANSWERS) or {}
-    write_jointed(path, shape, places, {name: played(*clip) for name, clip in (clips | answers).items()}, answers)
+    write_jointed(path, shape, joint_positions, {name: played(*clip) for name, clip in (clips | answers).items()}, answers)
 
 
 def played(seconds, movers):

@@ -1,10 +1,10 @@
-"""The order in which a model's triangles are drawn fastest. All that `glb` writes has it; for models that come from elsewhere:
+"""Sorts the triangles of a model so that the GPU draws them as fast as possible. `glb` does this for all models that it writes. For other models:
 
 /usr/bin/python3 art/kit/order.py content
 
-Triangles that share corners come one after the other: who draws them has worked out most corners already. It is a walk over
-the mesh as one peels an apple, always on around the corner that was met longest ago and is still remembered. Where it has to
-begin anew, a patch ends. The outermost patches come first, since what they hide needs no paint then.
+Triangles that share corners follow each other, since the GPU caches the corners that it has calculated last. The algorithm peels the mesh like an
+apple: it always continues around the corner that has been in the cache longest. Where it has to start again, a new patch begins. The outermost patches
+are drawn first, because everything that they hide does not need to be painted afterwards.
 """
 import json
 import struct
@@ -13,33 +13,33 @@ from pathlib import Path
 
 import numpy as np
 
-REMEMBERED = 24  # corners
+REMEMBERED = 24  # corners in the cache
 
 
-def outermost_first(triangles, places):
-    """The same triangles; whatever order they come in, the result is one and the same."""
+def outermost_first(triangles, positions):
+    """Returns the triangles in their new order. The result does not depend on the order in which they are passed."""
     triangles = np.asarray(triangles).reshape(-1, 3)
     triangles = triangles[np.lexsort(triangles.T[::-1])]
-    patches = [triangles[patch] for patch in peel(triangles.tolist(), len(places))]
-    corners = np.asarray(places, "f4").astype(float)
+    patches = [triangles[patch] for patch in peel(triangles.tolist(), len(positions))]
+    corners = np.asarray(positions, "f4").astype(float)
     middle = corners[triangles].mean(axis=(0, 1))
 
     def far_out(patch):
-        """From the middle, the way that the patch faces."""
+        """The distance of a patch from the middle, in the direction that the patch faces."""
         a, b, c = corners[patch].transpose(1, 0, 2)
-        way = np.cross(b - a, c - a).sum(axis=0)
-        return (corners[patch].mean(axis=(0, 1)) - middle) @ way / max(np.linalg.norm(way), 1e-12)
+        normal = np.cross(b - a, c - a).sum(axis=0)
+        return (corners[patch].mean(axis=(0, 1)) - middle) @ normal / max(np.linalg.norm(normal), 1e-12)
 
     return np.concatenate(sorted(patches, key=far_out, reverse=True))
 
 
 def peel(triangles, corner_count):
-    """Numbers of triangles, patch by patch."""
+    """The indices of the triangles, patch by patch."""
     around = [[] for _ in range(corner_count)]
     for i, triangle in enumerate(triangles):
         for corner in triangle:
             around[corner].append(i)
-    left = [len(own) for own in around]  # triangles that are still to come
+    left = [len(own) for own in around]  # for each corner, the number of its triangles that are not sorted yet
     met, is_done = [-REMEMBERED - 1] * corner_count, [False] * len(triangles)
     now, waiting, patches = 0, [], []
 
@@ -65,7 +65,7 @@ def peel(triangles, corner_count):
                             met[own] = now
                             now += 1
             waiting += just_met
-            # Of those just met: what would be forgotten before all around it is done comes last.
+            # Prefer the oldest corner that is still cached when all of its triangles have been drawn.
             corner, oldest = None, -1
             for own in just_met:
                 age = now - met[own]
@@ -89,9 +89,9 @@ def order(path):
         return np.ndarray((accessor["count"], width), kind, data, start, (view.get("byteStride", size * width), size))
 
     for mesh in gltf["meshes"]:
-        places = [numbers(part["attributes"]["POSITION"]) for part in mesh["primitives"]]
-        lists = [(part["indices"], own) for part, own in zip(mesh["primitives"], places)]
-        lists += [(accessor, np.concatenate(places)) for accessor in mesh.get("extras", {}).values()]  # see art/outlines
+        positions = [numbers(part["attributes"]["POSITION"]) for part in mesh["primitives"]]
+        lists = [(part["indices"], own) for part, own in zip(mesh["primitives"], positions)]
+        lists += [(accessor, np.concatenate(positions)) for accessor in mesh.get("extras", {}).values()]  # see art/outlines
         for accessor, own in lists:
             corners = numbers(accessor)
             corners[:] = outermost_first(corners, own).reshape(-1, 1)

@@ -15,10 +15,10 @@ from interface import Paper, rgb
 from items import COLOURS, PATTERNS
 
 GRAIN = Path(__file__).parents[2] / "content/looks/Textures/Grain.png"
-METRE = 1024  # pixels to draw on; half as many are kept
+METRE = 1024  # pixels per metre while drawing; the saved texture has half as many
 SWATCH = 512
 
-# For each family the ground and the dyes of its pale, its strong and its night version.
+# For each family the colour of the ground, and the dyes of the pale, the strong and the night version.
 DYES = {
     "Dots": ("cream rose apricot", "F3CB62 cream coral", "5B3A5E lilac honey"),
     "Hearts": ("FBEFE6 rose E9989C", "coral FBE3D6 B24A42", "7C4A6B rose F3CFC6"),
@@ -36,7 +36,7 @@ DYES = {
 
 
 class Cloth(Paper):
-    """A metre each way. What hangs out on one side comes in on the other."""
+    """A square of one metre. Pieces that cross an edge continue on the opposite side."""
 
     def __init__(self, ground, surface="felt"):
         super().__init__(METRE, METRE, GRAIN)
@@ -52,7 +52,7 @@ class Cloth(Paper):
         self.c.fill()
 
     def put(self, outline, x, y, dye, size=1.0, turn=0.0, shade=0.0, surface="paper"):
-        """A cut piece around a point in metres, with its shadow; the outline is in metres, too."""
+        """A piece of cut paper with its shadow, at a position in metres. The outline is in metres, too."""
         for ox in (-1, 0, 1):
             for oy in (-1, 0, 1):
                 px, py = (x + ox) * METRE, (y + oy) * METRE
@@ -73,7 +73,7 @@ class Cloth(Paper):
                         self.c.fill()
 
 
-# ---- outlines, about a metre's tenth in size --------------------------------------------------------------------------
+# ---- outlines, about a tenth of a metre large --------------------------------------------------------------------------
 
 def disc(radius):
     return lambda c: c.arc(0, 0, radius, 0, 2 * math.pi)
@@ -125,14 +125,14 @@ def leaf(c):
 
 
 def band(width):
-    """From one edge to the other, upright."""
+    """An upright stripe from one edge to the other."""
     return lambda c: c.rectangle(-width / 2, -1, width, 3)
 
 
 # ---- the families -----------------------------------------------------------------------------------------------------
 
 def rows(across, down, shift=.5):
-    """Places in rows, every other one moved along; `down` is even."""
+    """Positions in rows. Every other row is shifted. `down` has to be even."""
     return [((i + .25 + shift * (j % 2)) / across, (j + .5) / down, i + j) for j in range(down) for i in range(across)]
 
 
@@ -271,7 +271,7 @@ def pattern(name):
 
 
 def swatch(cloth, edge, far):
-    """A piece of it for the tray: `edge` outlines what is cut out, `far` is how much of a metre is seen."""
+    """A piece of the pattern for the tray. `edge` draws the outline of the piece, `far` is how much of a metre is visible."""
     p = Paper(SWATCH, SWATCH, GRAIN)
     source = cairo.SurfacePattern(cloth.surface)
     source.set_extend(cairo.EXTEND_REPEAT)

@@ -1,4 +1,4 @@
-"""What answers to a child in a harbour town and on its beach: bells, doors, music; and what the toys of other kits do at a tap."""
+"""Toys of a harbour town and its beach that react to taps: bells, doors, music boxes. Also adds such reactions to the toys of other modules."""
 from math import cos, pi, sin
 
 import numpy as np
@@ -9,7 +9,7 @@ from props import *
 
 
 def fading(t, times, turn=HERE, move=HERE):
-    """To and fro, less and less."""
+    """Swings to and fro, less and less."""
     step = sin(2 * pi * times * t) * (1 - t) ** 1.4
     return [a * step for a in turn], [a * abs(step) for a in move]
 
@@ -21,15 +21,15 @@ def glide(t):
 
 
 def there_and_back(t, out, back):
-    """0 up to `out`, 1 in between, 0 again from `back`; both are (begin, end)."""
+    """Rises from 0 to 1 during `out`, stays there, and returns to 0 during `back`. Both are (begin, end)."""
     return glide((t - out[0]) / (out[1] - out[0])) * (1 - glide((t - back[0]) / (back[1] - back[0])))
 
 
-# ---- doors at which one knocks ----
+# ---- doors to knock at ----
 
 
 def neighbour(coat, mane):
-    """Who lives there, as far as one sees them: from the hooves on the doorstep to the tuft."""
+    """The front of a Trotling behind a door, from the hooves on the doorstep to the tuft."""
     body = felt([Lump((0, .12, .42), .22, colour=coat), Lump((0, .02, .72), .13, colour=coat), Lump((0, -.04, .93), .165, colour=coat)], .08, .02)
     nose = ball(.125, "cream", FELT, 9).scale(1.1, .95, .8).move(0, -.2, .87)
     ears = [felt([Lump((.13 * s, -.01, 1.03), .05, (.3 * s, .02, 1.05), .045, coat)], .04, .02) for s in (-1, 1)]
@@ -39,11 +39,11 @@ def neighbour(coat, mane):
     return join(body, nose, ears, tuft_, face, legs)
 
 
-OUTSIDE = 1.5, -1.5, 0  # there they are shaded; then they go in
+OUTSIDE = 1.5, -1.5, 0  # the neighbour is modelled in the open, to be shaded there, and moved behind the door by the clips
 
 
 def caller(colour="teal", coat="birch", mane="plum"):
-    """A door leaf with somebody behind it. It stands before the painted door of a house."""
+    """A door with a neighbour behind it. Place it in front of the painted door of a house."""
     def arch(wide, high):
         r = wide / 2
         return [(-r, 0), (r, 0)] + [(r * cos(a), high - r + r * sin(a)) for a in np.linspace(0, pi, 9)]
@@ -69,7 +69,7 @@ ANSWERS["Caller"] = {"Open": (4.2, {
 
 
 def quay_bell():
-    """Rings when a boat comes home, or a child."""
+    """A bell that welcomes boats."""
     posts = [lathe([(.13, 0), (.14, .05), (.075, .14), (.06, 1.0), (.09, 1.05), (.06, 1.1), (.06, 1.72), (.1, 1.76), (0, 1.86)], "cream", WOOD, 10).stripes(("coral", "cream"), 10, 5).move(x) for x in (-.46, .46)]
     beam = join(box(1.2, .14, .13, "teal").move(0, 0, 1.58), cutout([(-.3, 0), (.3, 0), (.2, .16), (0, .24), (-.2, .16)], .1, "teal", WOOD, .02).move(0, 0, 1.7))
     bell = join(lathe([(.3, -.62), (.31, -.56), (.25, -.46), (.2, -.2), (.14, -.08), (.04, -.04), (.04, .02)], "honey", ENAMEL, 18), lathe([(.252, -.47), (.265, -.44), (.24, -.41)], "coral", ENAMEL, 18),
@@ -82,7 +82,7 @@ ANSWERS["QuayBell"] = {"Ring": (3, {"bell": lambda t: fading(t, 4, (14, 42, 0))}
 
 
 def letter_box():
-    """Its flag goes up, and a letter looks out."""
+    """A letter box: its flag goes up, and a letter looks out."""
     body = lathe([(.2, 0), (.21, .04), (.17, .08), (.17, .72), (.2, .76), (.2, .82), (.13, .95), (0, 1.0)], "coral", ENAMEL, 16)
     slot = box(.2, .04, .045, "cream", ENAMEL, .01).move(0, -.17, .62)
     letter = join(box(.17, .02, .13, "white", PAPER, .005), tube([(-.07, -.015, .11), (0, -.015, .05), (.07, -.015, .11)], .008, "slate", PAPER, 4), ball(.018, "coral", ENAMEL, 5).move(0, -.02, .05)).move(0, -.4, .56)
@@ -109,7 +109,7 @@ ANSWERS["Weathercock"] = {"Spin": (2.4, {"vane": lambda t: ((0, 0, 1080 * (1 - (
 
 
 def music_box():
-    """A bird on a lid, a crank, and tunes for whoever passes."""
+    """A bird on a lid, a crank, and a tune."""
     chest_ = join(lathe([(.3, 0), (.32, .04), (.28, .1), (.28, .5), (.33, .55), (.33, .61), (.25, .63)], "teal", WOOD, 16).stripes(("teal", "cream"), 16, 2), [ball(.035, "honey", ENAMEL, 6).move(x, y, .58) for x, y in around(8, .33)])
     dancer = join(lathe([(.2, 0), (.21, .04), (.17, .06)], "honey", ENAMEL, 14), songbird("coral").scale(1.15).move(0, 0, .05), [join(tube([(x, y, .04), (x, y, .12)], .012, "moss", FELT, 4), ball(.035, c, FELT, 6).move(x, y, .13)) for (x, y), c in zip(around(5, .165), ("rose", "cream", "honey", "rose", "cream"))])
     crank = join(tube([(0, 0, 0), (.14, 0, 0), (.14, 0, .16), (.24, 0, .16)], .022, "walnut"), ball(.045, "coral", ENAMEL, 7).move(.27, 0, .16))
@@ -122,7 +122,7 @@ ANSWERS["MusicBox"] = {"Play": (6, {"dancer": lambda t: ((0, 0, 1080 * t), (0, 0
 
 
 def tumbler():
-    """However one bumps into it, it gets up again."""
+    """A toy that always gets up again, no matter how hard it is pushed."""
     body = join(lathe([(0, 0), (.2, .03), (.33, .16), (.36, .32), (.28, .5), (.16, .57)], "coral", ENAMEL, 20), lathe([(.345, .36), (.365, .4), (.33, .44)], "cream", ENAMEL, 20), [ball(.035, "honey", ENAMEL, 7).move(0, -.335, z) for z in (.2, .28)])
     head = ball(.2, "FBDDB8", ENAMEL, 14).move(0, 0, .74)
     face = [ball(.022, "ink", ENAMEL, 6).move(x, -.185, .77) for x in (-.065, .065)] + [ball(.03, "coral", ENAMEL, 6).scale(1, .4, .7).move(x, -.175, .7) for x in (-.11, .11)]
@@ -135,7 +135,7 @@ ANSWERS["Tumbler"] = {"Rock": (3.4, {"all": lambda t: (fading(t, 5, (26, 58, 0))
 
 
 def leaf_heap():
-    """Swept together, for a while."""
+    """Leaves, swept together for a while."""
     tones = "honey", "apricot", "coral", "leaf", "brick", "birch"
     heap_ = felt([Lump((x * .3, y * .3, .08), .24, colour=tones[i % 3]) for i, (x, y) in enumerate(around(6))] + [Lump((0, 0, .2), .26, colour="apricot")], .14, .03).scale(1, 1, .8)
     leaf_ = cutout([(0, 0), (.07, .05), (.06, .12), (0, .2), (-.06, .12), (-.07, .05)], .015, "honey", PAPER, 0)
@@ -147,14 +147,14 @@ def leaf_heap():
 
 
 def skittle(colour="coral"):
-    """With a face, so that it does not mind."""
+    """A pin with a face."""
     body = lathe([(.085, 0), (.1, .02), (.125, .14), (.12, .26), (.07, .38), (.062, .43), (.085, .5), (.075, .58), (0, .63)], "cream", ENAMEL, 14)
     bands = [lathe([(r, z), (r + .008, z + .02), (r - .004, z + .04)], colour, ENAMEL, 14) for r, z in ((.125, .2), (.066, .39))]
     return join(body, bands, [ball(.014, "ink", ENAMEL, 5).move(x, -.08, .52) for x in (-.03, .03)])
 
 
 def goal():
-    """Of driftwood, with a net."""
+    """A goal of driftwood, with a net."""
     posts = [tube([(x, 0, 0), (x * 1.02, .02, 1.25)], .05, "birch", WOOD, 7) for x in (-1, 1)] + [tube([(-1.1, 0, 1.24), (1.1, .02, 1.27)], .05, "birch", WOOD, 7)]
     posts += [tube([(x, 0, 1.24), (x * .95, .8, .04)], .03, "walnut", WOOD, 6) for x in (-1, 1)] + [tube([(-.95, .8, .04), (.95, .8, .04)], .03, "walnut", WOOD, 6)]
     mesh = [tube([(x, .02, 1.24), (x * .96, .42, .72), (x * .95, .8, .05)], .011, "white", FELT, 3) for x in np.linspace(-.9, .9, 11)]
@@ -164,12 +164,12 @@ def goal():
 
 
 def shell_post():
-    """In the big shell the sea can be heard, also from far away."""
+    """A big shell in which the sea can be heard, even far away from it."""
     from landmarks import shell
     return join(lathe([(.2, -.02), (.21, .04), (.08, .12), (.065, .72), (.13, .78), (.12, .84)], "birch", WOOD, 10), shell("rose").scale(1.9).turn(x=-76).move(0, -.04, .8))
 
 
-# ---- what others do at a tap ----
+# ---- reactions of other toys to a tap ----
 
 def _up_and_round(t, wide=.9, high=1.1, rounds=1):
     """Startled into the air, once around, and back to the same spot."""

@@ -1,7 +1,7 @@
-"""Pictures that somebody has drawn with a pencil and hung up all over the town, and how they look once they have colours.
+"""Pencil drawings that hang all over the town, and how they look in colour.
 
-/usr/bin/python3 art/kit/posters.py content/posters        the pictures (needs python3-cairo and python3-numpy)
-blender -t 2 -b --python art/kit/posters.py -- content/posters        the sheet and the board behind it
+/usr/bin/python3 art/kit/posters.py content/posters        draws the pictures (needs python3-cairo and python3-numpy)
+blender -t 2 -b --python art/kit/posters.py -- content/posters        makes the sheet and the board behind it
 """
 import math
 import sys
@@ -13,7 +13,7 @@ PAPER = "FBF4E4"
 
 
 class Sketch:
-    """A sheet on which each shape is drawn with a soft pencil, and filled if there are colours."""
+    """A sheet on which each shape is drawn with a soft pencil, and filled if `is_coloured` is true."""
 
     def __init__(self, is_coloured):
         import cairo
@@ -50,7 +50,7 @@ class Sketch:
         self.path([(x + wide * math.cos(a), y + high * math.sin(a)) for a in (i * math.pi / 4 for i in range(8))])
 
     def fill(self, colour):
-        """With the colour, or with a few strokes where shade would be."""
+        """Fills the path with the colour, or with a few pencil strokes where shade would be."""
         c = self.c
         outline = c.copy_path()
         c.save()
@@ -78,7 +78,7 @@ class Sketch:
         self.c.stroke()
 
     def line(self, thick=6):
-        """Twice, and not quite in the same place."""
+        """Draws the line twice, and not exactly in the same position."""
         c, outline = self.c, self.c.copy_path()
         for shift, width, alpha in ((0, thick, .82), (1.8, thick * .5, .45)):
             c.save()
@@ -210,16 +210,16 @@ def cake(s):
 PICTURES = {"Boat": boat, "Whale": whale, "Balloon": balloon, "Cake": cake}
 
 
-def draw(room):
+def draw(folder):
     from interface_atlas import save_png
     for name, picture in PICTURES.items():
         for suffix, is_coloured in (("Pencil", False), ("Colour", True)):
             sketch = Sketch(is_coloured)
             picture(sketch)
-            save_png(Path(room) / f"Textures/Posters/{name}{suffix}.png", sketch.pixels())
+            save_png(Path(folder) / f"Textures/Posters/{name}{suffix}.png", sketch.pixels())
 
 
-def build(room):
+def build(folder):
     import numpy as np
     from glb import save
     from toykit import ENAMEL, FELT, PAPER, WOOD, ball, box, dice, join, sheet
@@ -232,7 +232,7 @@ def build(room):
     slats = [box(.31, .04, high + .16, ("birch", "D2A66F", "E0BC8A")[i], WOOD, .015).move((i - 1) * .315, .0, -.08) for i in range(3)]
     posts = [box(.09, .07, 1.72, "walnut", WOOD, .02).move(x, .05, -.42) for x in (-.3, .3)]
     pins = [ball(.035, "coral", ENAMEL, 8).move(x, -.075, high - .06) for x in (-.34, .34)]
-    folder = Path(room) / "Models/Posters"
+    folder = Path(folder) / "Models/Posters"
     save(folder / "Sheet.glb", paper, ground=False)
     save(folder / "Board.glb", join(slats, posts, pins), ground=False)
 

@@ -1,9 +1,9 @@
-"""What a child furnishes a room with. Each thing is a function of its id, stands on the origin and faces -Y.
+"""Furniture and decorations of the room. Each function makes the item whose id has the same name. Items stand on the origin and face -Y.
 
 blender -b --python art/kit/room.py -- content/items/Models/Room        (add ids to make only those)
 
-What is upholstered is a part of its own called "Cloth", whose texture coordinates are metres: the game lays patterns on it.
-Other parts with a name can be moved; MOVES says how they do.
+All cloth is a part of its own called "Cloth". Its texture coordinates are in metres, since the game applies patterns to it.
+Other named parts can move. MOVES defines how.
 """
 import sys
 from math import cos, pi, sin
@@ -16,7 +16,7 @@ from props import *
 
 
 def woven(*shapes):
-    """Cloth that a pattern lies on without stretching, whichever way a side faces."""
+    """Cloth on which a pattern is not stretched, whichever way a side faces."""
     shape = join(*shapes)
     a, b, c = (shape.verts[shape.faces[:, i]] for i in range(3))
     facing = np.abs(np.cross(b - a, c - a)).argmax(axis=1)
@@ -34,7 +34,7 @@ def cushion(x, y, z, colour):
 
 
 def button(radius=.05, colour="honey"):
-    """Sewn on, seen from the front."""
+    """A button that is sewn on, seen from the front."""
     return ball(radius, colour, ENAMEL, 8).scale(1, .45, 1)
 
 
@@ -54,7 +54,7 @@ def arc(radius, start, end, count, x=0, z=0):
 # ---- to sit on --------------------------------------------------------------------------------------------------------
 
 def sofa_01(colour="coral"):
-    """Its back is cut in three scallops, one for each friend."""
+    """A sofa with three scallops in its back, one for each friend."""
     pale = mix(colour, "white", .2)
     back = [(-.96, .2)] + [p for i in (-1, 0, 1) for p in arc(.32, 165, 15, 8, i * .64, .74 if i else .84)] + [(.96, .2)]
     arm = lathe([(.13, 0), (.17, .04), (.17, .76), (.13, .8)], colour, FELT, 12).turn(x=90).move(0, .38, .5)
@@ -91,7 +91,7 @@ def sofa_03(colour="sea"):
 
 
 def armchair_01(colour="apricot"):
-    """A shell that opened, and somebody put a cushion in."""
+    """An open shell with a cushion in it."""
     ribs = []
     for i in range(-4, 5):
         a = i * 19
@@ -119,7 +119,7 @@ def spa_chair_01(colour="teal"):
     frame = [join(tube([(x, -.62, .3), (x, .62, 1.12)], .04, "birch", WOOD, 6), tube([(x, .52, 0), (x, -.2, .62)], .036, "birch", WOOD, 6),
                   tube([(x, -.6, 0), (x, -.6, .34)], .04, "birch", WOOD, 6)) for x in (-.43, .43)]
     bars = [tube([(-.47, y, z), (.47, y, z)], .036, "walnut", WOOD, 6) for y, z in ((-.62, .31), (.62, 1.12), (.52, .04))]
-    line = curve([(0, -.6, .36), (0, -.25, .33), (0, .12, .36), (0, .34, .62), (0, .62, 1.16)], 3)       # it hangs where somebody sits
+    line = curve([(0, -.6, .36), (0, -.25, .33), (0, .12, .36), (0, .34, .62), (0, .62, 1.16)], 3)       # the cloth hangs down where a friend sits
     strips = []
     for i in range(5):
         x = (i - 2) * .154
@@ -151,7 +151,7 @@ def coffee_table_01():
 
 
 def coffee_table_02():
-    """Two toy drums carry a tray."""
+    """Two toy drums that carry a tray."""
     def drum(colour, z):
         zigzag = [(cos(a), sin(a), (.06, .2)[i % 2]) for i, a in enumerate(np.linspace(0, 2 * pi, 15))]
         return join(lathe([(.27, 0), (.27, .26)], colour, WOOD, 16), [lathe([(.275, h), (.3, h + .02), (.275, h + .045)], "cream", WOOD, 16) for h in (0, .215)],
@@ -199,7 +199,7 @@ def side_table_02():
 
 
 def flower_tea_table():
-    """A daisy that holds its face to the ceiling."""
+    """A daisy that turns its face to the ceiling."""
     petal = cutout([(0, -.06), (.2, -.1), (.3, -.075), (.335, 0), (.3, .075), (.2, .1), (0, .06)], .05, "white", FELT, .02).turn(x=90).move(.2)
     blossom = [petal.copy().vary(.02).turn(z=i * 36).move(0, 0, .56 + .006 * (i % 2)) for i in range(10)]
     heart = lathe([(.2, .55), (.24, .58), (.235, .605), (.2, .615)], "honey", FELT, 18)
@@ -209,7 +209,7 @@ def flower_tea_table():
 
 
 def credenza_01(colour="mint"):
-    """A cupboard on turned feet; its doors open."""
+    """A cupboard on turned feet. Its doors open."""
     body = join(box(1.44, .5, .07, "birch").move(0, 0, .16), box(1.56, .58, .07, "birch").move(0, 0, .76), box(1.4, .05, .56, mix("birch", "ink", .25), round=.01).move(0, .21, .21),
                 [box(.06, .5, .56, "birch").move(x, 0, .21) for x in (-.69, 0, .69)], legs(.17, .6, .17, .055))
     plate = box(.6, .04, .5, colour, round=.015)
@@ -266,7 +266,7 @@ def lantern_02():
 
 
 def magic_lantern():
-    """Its drum turns, and paper fish swim over the walls."""
+    """A lantern with a drum that turns, and paper fish that swim over the walls."""
     fish = cutout([(-.06, 0), (-.035, .028), (0, .034), (.03, .02), (.046, .006), (.075, .03), (.075, -.03), (.046, -.006), (.03, -.02), (0, -.034), (-.035, -.028)], .012, "deep", PAPER, 0)
     drum = lathe([(.14, .1), (.145, .11), (.145, .33), (.14, .34)], "F7CF86", GLOW, 16)
     shoal = [fish.copy().paint(("deep", "coral")[i % 2]).turn(y=(-8, 10)[i % 2]).move(0, -.156, (.18, .26)[i % 2]).turn(z=i * 60) for i in range(6)]
@@ -316,11 +316,11 @@ def music_player_02():
 
 
 def globe():
-    """The whole toy world, and it turns."""
+    """The whole toy world, which can spin."""
     sea = ball(.15, "sea", FELT, 16)
 
     def land(spin, rise, wide, high, tone):
-        """Follows the ball, with a crooked shore."""
+        """A piece of land with a crooked shore, which follows the surface of the ball."""
         turns, far = np.linspace(0, 2 * pi, 12, endpoint=False), np.array((1, .72, 1.05, .95, .7, .9, 1.15, .85, .95, .65, 1, 1.1))
         spots = np.vstack([[(0, 0)], *(np.stack([wide * share * far * np.cos(turns), high * share * far * np.sin(turns)], 1) for share in (.5, 1))])
         a, b = np.radians(rise) + spots[:, 1], np.radians(spin) + spots[:, 0]
@@ -355,7 +355,7 @@ def plushie_pigasus():
 
 
 def yoga_mat(colour, partner, picture):
-    """Its far end is still rolled up."""
+    """A mat whose far end is still rolled up."""
     mat = box(.72, 1.5, .035, colour, FELT, .012).move(0, -.06)
     end = tube([(-.36, 0, 0), (.36, 0, 0)], .075, colour, FELT, 12).move(0, .72, .08)
     curl = [tube([(s * .362 + .004 * s, .72 + .05 * cos(a) * (1 - a / 16), .08 + .05 * sin(a) * (1 - a / 16)) for a in np.linspace(0, 11, 14)], .008, partner, FELT, 4) for s in (-1, 1)]
@@ -491,16 +491,16 @@ THINGS = {
 
 
 def swing(start, end):
-    """A door goes from one angle to the other, fast at first."""
+    """A door that swings from one angle to the other, fast at first."""
     return lambda share: ((0, 0, end + (start - end) * (1 - share) ** 3), HERE)
 
 
 def turn(rounds):
-    """About its own upright."""
+    """Rotates about the vertical axis."""
     return lambda share: ((0, 0, 360 * rounds * share), HERE)
 
 
-# {id: {part: its place}} and {id: {clip: (seconds, {part: mover})}}; a clip goes round and round, but for those of ONCE.
+# {id: {part: its position}} and {id: {clip: (seconds, {part: mover})}}. Clips loop unless they are in ONCE.
 PARTS = {
     "Furniture_Credenza_01": {"LeftDoor": (-.65, -.24, 0), "RightDoor": (.65, -.24, 0)},
     "Decor_MagicLantern": {"Drum": (0, 0, 0)},
@@ -518,8 +518,8 @@ MOVES = {
 ONCE = "Tap", "Opening", "Closing"
 
 
-def write_thing(path, shape):
-    """With its middle, by which it is held up when it comes out of a gift."""
+def write_item(path, shape):
+    """Writes an item with an empty node in its middle, by which it is held up when it comes out of a gift."""
     joints = {name: (None, place) for name, place in PARTS.get(path.stem, {}).items()}
     if "Cloth" in shape.weights:
         joints["Cloth"] = None, (0, 0, 0)
@@ -534,4 +534,4 @@ if __name__ == "__main__":
     for group, things in THINGS.items():
         for name, make in things.items():
             if not wanted or f"{group}_{name}" in wanted:
-                write_thing(Path(folder) / f"{group}_{name}.glb", make())
+                write_item(Path(folder) / f"{group}_{name}.glb", make())

@@ -1,4 +1,4 @@
-"""Huts, café and games of a seaside place."""
+"""Huts, a café and games of a seaside place."""
 from math import cos, pi, sin
 
 from afloat import *
@@ -6,7 +6,7 @@ from shore import *
 
 
 def bathing_hut(colour="sea", roof="deep", door="honey", sign="star"):
-    """A little house of painted boards with a scalloped gable; the picture over the door tells whose it is."""
+    """A little house of painted boards with a scalloped gable. The picture over the door shows whose it is."""
     wide, deep, wall, rise = 1.7, 1.6, 1.75, .85
     half, pitch = wide / 2, math.degrees(math.atan2(rise, wide / 2))
     gable = [(-half, 0), (half, 0), (half, wall), (0, wall + rise), (-half, wall)]
@@ -65,7 +65,7 @@ DROP = [(0, .15), (-.07, .02), (-.08, -.06), (-.04, -.12), (.04, -.12), (.08, -.
 
 
 def cafe():
-    """An eight-sided kiosk; the ice cream on its roof can be seen from everywhere."""
+    """An eight-sided kiosk with ice cream on its roof, which is visible from everywhere."""
     sides, radius = 8, 1.3
     out = [lathe([(radius + .5, 0), (radius + .5, .06), (radius + .42, .12)], "birch", WOOD, 16)]
     for i in range(sides):
@@ -174,7 +174,7 @@ def puppet_booth():
 
 
 def town_gate():
-    """The way home: two striped posts and a board with the roofs of the town on it."""
+    """The exit to the town: two striped posts, and a board with the roofs of the town on it."""
     out = []
     for x in (-1.45, 1.45):
         bands = [
@@ -208,7 +208,7 @@ def planks(length=4, wide=1.9):
 
 
 def dune_fence(length=3):
-    """Split laths on two wires keep the sand where it is."""
+    """Split laths on two wires, which keep the sand from drifting."""
     chance, out = random.Random(9), []
     for x in np.arange(-length / 2 + .1, length / 2, .2):
         lath = cutout([(-.05, 0), (.05, 0), (.045, .62), (0, .70), (-.045, .62)], .04, "birch", WOOD, 0)

@@ -1,4 +1,4 @@
-"""Draws the pieces of the shimmer bar that the other screens do not have, the mark of what is new, and what dims the place behind a gift.
+"""Draws the pieces of the shimmer bar that no other view has, the badge for new items, and the background that dims the stage behind a gift.
 
 /usr/bin/python3 art/kit/shimmer_pictures.py        (needs python3-cairo and python3-numpy)
 """
@@ -13,7 +13,7 @@ LONG, HIGH = 372, 26  # units of the screen
 
 
 def filling(p):
-    """Honey felt with a running stitch: the game cuts it off where the shimmer ends."""
+    """Honey felt with a running stitch. The game cuts it off where the shimmer ends."""
     outline = lambda: p.round(0, 0, LONG, HIGH, HIGH / 2)
     atlas.face(p, outline, "honey", "felt")
     p.c.save()
@@ -30,7 +30,7 @@ def filling(p):
 
 
 def present(p, glows=False):
-    """What waits at the end of the bar: a wrapped gift on a wooden ring."""
+    """The gift at the end of the bar: wrapped, on a wooden ring."""
     p.piece(lambda: p.disc(38, 38, 38), "birch" if not glows else "honey", "wood", 6)
     p.fill(lambda: p.disc(38, 38, 30), "teal" if not glows else "FFE7A0")
     if glows:
@@ -43,7 +43,7 @@ def present(p, glows=False):
 
 
 def news(p):
-    """Something new came out of a present: its bow is left."""
+    """The badge for new items: the bow of a gift."""
     def loop(side, inside=0):
         far = 31 - inside
         p.c.move_to(34, 30)
@@ -64,7 +64,7 @@ def news(p):
 
 
 def token(p):
-    """What lies on the ground: a golden ring, a star shining in it. A flat star on green means that somebody needs help."""
+    """The token that lies on the ground: a shining star in a golden ring. The flat star on green stands for quest givers."""
     p.piece(lambda: p.disc(34, 34, 34), "honey", "wood", 5)
     p.fill(lambda: p.disc(34, 34, 27), "6B4A78")
     for radius, colour in ((20, "8A6590"), (15, "B98FA0")):
@@ -84,7 +84,7 @@ def halo(width, height, reach):
 
 
 def dusk(size):
-    """The rosy end of a day: the middle of the screen is where the light is."""
+    """The rosy end of a day, with the light in the middle of the screen."""
     y, x = np.mgrid[:size, :size] / (size - 1) * 2 - 1
     far = np.clip(np.hypot(x, y) / 1.25, 0, 1)[..., None]
     near, edge = np.array([0xD6, 0x7F, 0x82]), np.array([0x74, 0x42, 0x68])
@@ -93,7 +93,7 @@ def dusk(size):
 
 
 def soft(size):
-    """A round shade or shine, to be dyed."""
+    """A round shade or shine, which the game dyes."""
     y, x = np.mgrid[:size, :size] / (size - 1) * 2 - 1
     alpha = np.clip(1 - np.hypot(x, y), 0, 1)
     return np.dstack([np.full((size, size, 3), 255), 255 * alpha * alpha * (3 - 2 * alpha)]).astype(np.uint8)

@@ -1,9 +1,9 @@
-"""What lies and grows on a beach: sand, shells, stones, palms."""
+"""Sand, shells, stones and plants of a beach."""
 from math import cos, pi, sin
 
 from cloth import *
 
-DAMP = "DDB684"  # sand that the sea has been on
+DAMP = "DDB684"  # wet sand
 
 
 def keep(radius=.2, height=.4, pennant=None):
@@ -60,7 +60,7 @@ def bucket(colour="coral"):
 
 
 def drawing():
-    """Somebody drew the sun with a stick."""
+    """A sun that was drawn in the sand with a stick."""
 
     def groove(path):
         return tube([(x, y, .0) for x, y in path], .045, "D7B079", PAPER, 5).scale(1, 1, .35)
@@ -77,7 +77,7 @@ def drawing():
 
 
 def hoofprints():
-    """Somebody trotted here: dents with a pale rim, left and right."""
+    """A trail in the sand: dents with a pale rim, left and right."""
     out = []
     for i in range(7):
         x, y = (.14 if i % 2 else -.14) + .05 * sin(i), i * .30
@@ -87,7 +87,7 @@ def hoofprints():
 
 
 def raked():
-    """Somebody raked the sand in rings: a dark groove, and the pale ridge that it threw up. The origin is the middle; where one comes and goes it is trodden down."""
+    """Rings that were raked in the sand: a dark groove, and the pale ridge beside it. The origin is the middle. The sand is trodden down at the entrance."""
     out = []
     for i, radius in enumerate((2.45, 2.7, 2.95, 3.2, 3.45)):
         for low, high in ((-62, 32), (66, 196), (226, 284)):
@@ -99,7 +99,7 @@ def raked():
 
 
 def rake():
-    """Lies on its back, so that nobody steps on the teeth."""
+    """A rake that lies on its back, so that its teeth are out of the way."""
     handle = tube([(0, 0, .07), (.02, .8, .08), (0, 1.6, .06)], .04, "birch", WOOD, 8)
     teeth = [lathe([(.035, 0), (.02, .14), (0, .15)], "birch", WOOD, 6).move(x, 1.62, .08) for x in np.linspace(-.32, .32, 6)]
     return join(handle, box(.78, .11, .09, "coral", round=.03).move(0, 1.62, .02), teeth, lathe([(.055, -.08), (.055, .08)], "coral", WOOD, 8).turn(x=90).move(0, .12, .07))
@@ -122,7 +122,7 @@ def scallop(colour="rose", size=.2):
 
 
 def snail(colour="apricot"):
-    """A turret shell like Coralie's horn, but lost by somebody on the beach."""
+    """A turret shell like Coralie's horn, but lost on the beach."""
     whorls = [(r * (1 - i / 6.4), i * .085 + z) for i in range(6) for r, z in ((.11, 0), (.135, .04))]
     shape = lathe(whorls + [(0, .54)], "cream", ENAMEL, 10)
     shape.colours[:] = [mix("cream", colour, .8 * (round(z / .0425) % 2 == 0)) for z in shape.verts[:, 2]]
@@ -138,7 +138,7 @@ def starfish(colour="coral"):
 
 
 def shells():
-    """A handful that the sea left behind."""
+    """A handful of shells that the sea has left behind."""
     return join(
         scallop("rose", .17).turn(z=30),
         scallop("lilac", .12).turn(z=-70).move(.42, .1),
@@ -150,7 +150,7 @@ def shells():
 
 
 def crab(colour="coral"):
-    """Sidles along the rock pools."""
+    """A crab that lives in the rock pools."""
     body = felt([Lump((0, 0, .14), .17, squash=(1.35, 1, .7), colour=colour)], .05, .02)
     out = [body]
     for x in (-1, 1):
@@ -219,7 +219,7 @@ def rock_pool():
 
 
 def chest():
-    """Half sunk in the sand and not quite shut."""
+    """A chest that is half sunk in the sand and not quite shut."""
     gold = "honey"
     base = join(box(.95, .6, .42, "walnut"), [box(.09, .64, .44, gold, ENAMEL, .015).move(x) for x in (-.32, .32)])
     lid = tube([(-.47, 0, 0), (.47, 0, 0)], .31, mix("walnut", "birch", .25), WOOD, 10).scale(1, 1, .72)

@@ -1,4 +1,4 @@
-"""What the trails of prints need: broken vases, their pictures for the moment in which they are mended, and the print of a hoof.
+"""Models and pictures for the trails of hoofprints: broken vases, their pictures for the moment when they are mended, and the print of a hoof.
 
 blender -t 2 -b --python art/kit/skills.py -- content/skills [NAME...]
 """
@@ -13,9 +13,9 @@ from glb import write
 from studio import Studio, retouch
 
 HIGH, WALL = .85, .03  # metres
-CRACK = [(0, .02), (.11, .055), (.24, -.06), (.38, .05), (.5, -.045), (.64, .06), (.78, -.05), (.9, .035), (1, -.03)]  # from bottom to top, in heights of the vase
-detail = 1  # more of it for pictures
-SIZE = 512  # of a picture, in which the vase is as high as 4/5 of it
+CRACK = [(0, .02), (.11, .055), (.24, -.06), (.38, .05), (.5, -.045), (.64, .06), (.78, -.05), (.9, .035), (1, -.03)]  # (height, offset) from bottom to top, as shares of the height of the vase
+detail = 1  # number of subdivisions; higher for pictures
+SIZE = 512  # pixels of a picture; the vase fills 4/5 of its height
 
 
 def crack(part):
@@ -23,17 +23,17 @@ def crack(part):
 
 
 def turned(*profile):
-    """Softly from one (radius, height) to the next."""
+    """A smooth profile through the given (radius, height) points."""
     path = curve([(r, z, 0) for r, z in profile], 2 * detail)
     return [(r, z) for r, z, _ in path]
 
 
 def shard(profile, colours, side):
-    """Half a turned pot, as it has broken: its wall is thick, and unglazed where it broke."""
+    """Half of a broken pot. Its wall is thick, and unglazed where it broke."""
     heights = np.unique(np.concatenate([[z for _, z in profile], [part * HIGH for part, _ in CRACK], np.linspace(0, HIGH, 4 + 6 * detail)]).round(3))
     radii = np.interp(heights, [z for _, z in profile], [r for r, _ in profile])
     sides = 6 + 6 * detail
-    front = np.arcsin(np.clip(crack(heights / HIGH) * HIGH / radii, -.9, .9))  # how far the crack lies beside the middle
+    front = np.arcsin(np.clip(crack(heights / HIGH) * HIGH / radii, -.9, .9))  # the angle between the crack and the middle
     rows = []
     for r, z, off in zip(radii, heights, front):
         start, end = (-pi / 2 + off, pi / 2 - off) if side > 0 else (-pi / 2 + off, -3 * pi / 2 - off)
@@ -71,7 +71,7 @@ def shard(profile, colours, side):
 
 
 def around_pot(make, profile, high, angles, side):
-    """Small things on the skin, as they belong to a half."""
+    """Copies of a small part around the pot. Each belongs to one half."""
     radius = np.interp(high, [z for _, z in profile], [r for r, _ in profile])
     return [make().move(0, -radius, high).turn(z=a) for a in angles if (a > 0) == (side > 0)]
 
@@ -111,7 +111,7 @@ VASES = {"SeaJug": sea_jug, "FlowerPot": flower_pot, "StarBowl": star_bowl}
 
 
 def plate(left, right, low=0., high=1.):
-    """A flat picture, or a part of it between two lines: rows of (height, x), both from 0 to 1."""
+    """A flat picture, or the part of it between two lines. Both functions return x for a height, from 0 to 1."""
     rows = sorted({low, high, *[.1 + .8 * part for part, _ in CRACK]})
     verts, faces = [], []
     for z in rows:
@@ -124,7 +124,7 @@ def plate(left, right, low=0., high=1.):
 
 
 def torn(z):
-    """Where the crack lies in a picture."""
+    """The x of the crack in a picture."""
     return .5 + .8 * float(crack((z - .1) / .8))
 
 
@@ -132,7 +132,7 @@ PLATES = {"Whole": (lambda z: 0., lambda z: 1.), "Left": (lambda z: 0., torn), "
 
 
 def picture(path, name):
-    """The whole vase from the front; where it was broken there is a golden line."""
+    """The whole vase from the front, with a golden line where it was broken."""
     global detail
     detail = 4
     shot = Studio(sun="FFF0D2", power=1.05)
@@ -145,7 +145,7 @@ def picture(path, name):
 
 
 def hoof():
-    """A print: round in front, open behind, with a seam along its rim. It is white; the game dyes it."""
+    """The print of a hoof: round in front, open behind, with a seam along its rim. It is white, since the game dyes it."""
     angles = np.radians(np.linspace(-58, 238, 22))
     rim = [(.15 * cos(a), .165 * sin(a)) for a in angles]
     inner = [(.078 * cos(a), .088 * sin(a) - .012) for a in angles[::-1]]
@@ -156,7 +156,7 @@ def hoof():
 
 
 def print_picture(path):
-    shot = Studio(sun="FFFFFF", sky="C8C8C8", ground="C8C8C8", power=.75, way=(-.9, .7, 1))
+    shot = Studio(sun="FFFFFF", sky="C8C8C8", ground="C8C8C8", power=.75, sun_direction=(-.9, .7, 1))
     shot.add(hoof(), wool=1600, length=.009)
     shot.take(path, (160, 160), (0, 0, 3), (0, -.0001, 0), samples=96, clear=True, flat=.4)
     retouch(path, lambda pixels: np.clip(pixels * [1.3, 1.3, 1.3, 1], 0, 1).astype(np.float32))

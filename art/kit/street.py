@@ -1,4 +1,4 @@
-"""Stalls, wells, carts and whatever else stands in a street."""
+"""Stalls, wells, carts and other things that stand in a street."""
 from animals import fish
 from places import parasol
 from props import *
@@ -95,7 +95,7 @@ def fish_stall():
 
 
 def ice_cream_cart():
-    """Striped, with a cone as tall as the child who wants it."""
+    """A striped cart, with a cone as tall as a child."""
     body = join([box(.2, .8, .7, ("rose", "cream")[i % 2], round=.02).move(-.6 + .2 * i, 0, .34) for i in range(7)],
                 box(1.55, .95, .08, "cream").move(0, 0, 1.02))
     wheel = join(tube([(x, 0, z) for x, z in disc(.28) + [(.28, 0)]], .045, "teal", WOOD, 6),
@@ -193,10 +193,10 @@ def laundry(length=3.2):
 def signpost():
     """Arrows with pictures: shell, flower, cloud."""
 
-    def arrow(colour, way, picture):
+    def arrow(colour, side, picture):
         board = cutout([(-.1, -.13), (.55, -.13), (.72, 0), (.55, .13), (-.1, .13)], .07, colour, WOOD,
-                       .02).scale(way, 1, 1)
-        return join(board, picture.move(.24 * way, -.06))
+                       .02).scale(side, 1, 1)
+        return join(board, picture.move(.24 * side, -.06))
 
     shell = cutout([(0, -.08), (.09, .03), (.05, .09), (-.05, .09), (-.09, .03)], .05, "cream", ENAMEL, .01)
     bloom = join([ball(.035, "cream", ENAMEL, 5).move(x, 0, z) for x, z in disc(.055, sides=5)])

@@ -1,5 +1,5 @@
-"""Photographs toy scenes in Blender's path tracer, with the paints and surfaces of the game: for the splash, the
-landing page, the map and the loading screens. Colours and light follow content/looks/Shaders/toy.fs.
+"""Photographs toy scenes in Blender's path tracer, with the paints and surfaces of the game. Used for the splash screen, the landing page, the map and
+the loading screens. Colours and light follow content/looks/Shaders/toy.fs.
 
     shot = Studio(sun=...); shot.add(shape); shot.take("picture.png", (1280, 720), eye=(0, -13, 9), target=(0, 0, 1))
 """
@@ -44,12 +44,12 @@ def posed(build, shape, pose):
 
 class Studio:
 
-    def __init__(self, sun="FFF0D2", sky="C4C6EE", ground="C79A82", power=1, way=(-.6, -.75, 1), soft=3):
+    def __init__(self, sun="FFF0D2", sky="C4C6EE", ground="C79A82", power=1, sun_direction=(-.6, -.75, 1), soft=3):
         bpy.ops.wm.read_factory_settings(use_empty=True)
         self.scene = scene = bpy.context.scene
         scene.render.engine = "CYCLES"
         scene.view_settings.view_transform = "Standard"
-        scene.cycles.use_denoising = False  # not every Blender is built with one
+        scene.cycles.use_denoising = False  # not available in every build of Blender
         scene.cycles.use_adaptive_sampling = True
         scene.cycles.adaptive_threshold = .015
         scene.cycles.max_bounces, scene.cycles.diffuse_bounces, scene.cycles.glossy_bounces = 5, 3, 2
@@ -57,7 +57,7 @@ class Studio:
         lamp = bpy.data.lights.new("Sun", "SUN")
         lamp.energy, lamp.angle, lamp.color = .98 * math.pi * power, math.radians(soft), linear(rgb(sun))
         sunlight = bpy.data.objects.new("Sun", lamp)
-        sunlight.rotation_euler = Vector(way).to_track_quat("Z", "Y").to_euler()
+        sunlight.rotation_euler = Vector(sun_direction).to_track_quat("Z", "Y").to_euler()
         scene.collection.objects.link(sunlight)
         self.surround(sky, ground)
         self.grain = bpy.data.images.load(str(GRAIN))
@@ -132,9 +132,9 @@ class Studio:
         return material
 
     def add(self, shape, wool=0, length=.018, seed=1):
-        """Puts a shape on the table; `wool` is how many loose hairs stand off its felt."""
+        """Adds a shape to the scene. `wool` is the number of loose hairs on its felt."""
         middles = np.round(shape.verts[shape.faces].mean(axis=1), 4)
-        shape = shape.copy()  # cloth that has two sides for the game would shade itself here
+        shape = shape.copy()  # remove the back of two-sided cloth, which would cast shade on the front
         shape.faces = shape.faces[np.sort(np.unique(middles, axis=0, return_index=True)[1])]
         mesh = bpy.data.meshes.new("Shape")
         mesh.from_pydata(shape.verts.tolist(), [], shape.faces.tolist())
@@ -152,29 +152,29 @@ class Studio:
         mesh.polygons.foreach_set("use_smooth", np.ones(len(shape.faces), bool))
         mesh.use_auto_smooth = True
         mesh.normals_split_custom_set_from_vertices(shape.normals.tolist())
-        thing = bpy.data.objects.new("Shape", mesh)
-        self.scene.collection.objects.link(thing)
+        body = bpy.data.objects.new("Shape", mesh)
+        self.scene.collection.objects.link(body)
         if wool:
-            self.comb(thing, shape, wool, length, seed)
-        return thing
+            self.comb(body, shape, wool, length, seed)
+        return body
 
-    def comb(self, thing, shape, count, length, seed):
-        thing.data.materials.append(self.paint(6))
-        group = thing.vertex_groups.new(name="Wool")
+    def comb(self, body, shape, count, length, seed):
+        body.data.materials.append(self.paint(6))
+        group = body.vertex_groups.new(name="Wool")
         group.add(np.flatnonzero(shape.surface == FELT).tolist(), 1, "REPLACE")
-        thing.modifiers.new("Wool", "PARTICLE_SYSTEM")
-        system = thing.particle_systems[0]
+        body.modifiers.new("Wool", "PARTICLE_SYSTEM")
+        system = body.particle_systems[0]
         system.vertex_group_density, system.seed = "Wool", seed
         hair = system.settings
         hair.type, hair.count, hair.hair_length = "HAIR", count, length
         hair.hair_step, hair.display_step, hair.render_step = 4, 3, 3
         hair.use_advanced_hair, hair.length_random = True, .6
-        hair.factor_random = length * .12  # a quarter is the whole length
-        hair.material = len(thing.data.materials)
+        hair.factor_random = length * .12  # the random part of a velocity; hairs grow four times as long as their velocity
+        hair.material = len(body.data.materials)
         hair.root_radius, hair.tip_radius, hair.radius_scale = 1, .5, .003
 
     def take(self, path, size, eye, target, lens=30, samples=96, clear=False, shift=(0, 0), flat=0):
-        """Writes a picture. `lens`: degrees from top to bottom; `flat`: metres instead, without perspective."""
+        """Writes a picture. `lens` is the vertical field of view in degrees. With `flat`, the camera is orthographic and shows that many metres."""
         scene, render = self.scene, self.scene.render
         camera = bpy.data.cameras.new("Eye")
         view = bpy.data.objects.new("Eye", camera)
@@ -195,7 +195,7 @@ class Studio:
 
 
 def retouch(path, change):
-    """Change a picture's pixels: rows from the bottom, red, green, blue and cover from 0 to 1."""
+    """Changes the pixels of a picture: rows from the bottom, with red, green, blue and alpha from 0 to 1."""
     photo = bpy.data.images.load(str(path))
     pixels = np.empty(photo.size[0] * photo.size[1] * 4, np.float32)
     photo.pixels.foreach_get(pixels)
@@ -205,19 +205,19 @@ def retouch(path, change):
 
 
 def develop(path, rich=1.08):
-    """A little more colour, as the game's shader gives it."""
+    """Increases the saturation a little, like the game's shader."""
 
     def change(pixels):
         grey = pixels[..., :3] @ np.array([.3, .6, .1], np.float32)
         pixels[..., :3] = np.clip(grey[..., None] + (pixels[..., :3] - grey[..., None]) * rich, 0, 1)
-        pixels[..., 3] = np.clip((pixels[..., 3] - .03) / .97, 0, 1)  # the last grains of a shadow's rim
+        pixels[..., 3] = np.clip((pixels[..., 3] - .03) / .97, 0, 1)  # remove the faint noise at the edge of shadows
         return pixels
 
     retouch(path, change)
 
 
 def fade_edges(path, wide=24):
-    """So that a long shadow doesn't end in a line."""
+    """Fades the picture out at its edges, so that a long shadow doesn't end in a line."""
 
     def change(pixels):
         for axis, size in enumerate(pixels.shape[:2]):

@@ -1,8 +1,8 @@
-"""Who lives in the places: coats, manes and voices of those whom nobody plays.
+"""Makes the looks of all townsfolk: coats, manes and clothes.
 
 /usr/bin/python3 art/kit/townsfolk.py content        (needs python3-cairo)
 
-A look is a line in LOOKS. Each part of a body is a template that wakes when it is shown, and one that hangs it on a body.
+A look is a line in LOOKS. Each part of a body has two templates: the part itself, and a proxy that attaches it to the body when it is shown.
 """
 import json
 import shutil
@@ -15,7 +15,7 @@ from interface import rgb
 
 OUT = Path(sys.argv[1]) / "townsfolk"
 
-# name: coat | mane, its two colours | tail | kerchief, wings or horn
+# name: coat | mane and its two colours | tail | kerchief, wings or horn
 LOOKS = {
     "Mare": {
         "Clover": ("B9D3B0", "pompoms", "pine", "coral", "tail_plume", None),
@@ -39,7 +39,7 @@ LOOKS = {
     },
 }
 
-# Who has something to ask is told from everybody else at a glance, and from the next who asks: their wool is dyed, each in a tone of its own.
+# Quest givers have to stand out from the others, and from each other: their wool is dyed, each in a tone of its own.
 ASKERS = {
     "Mare": {
         "Raspberry": ("D97C92", "ribbons", "cream", "white", "tail_ribbons", None),
@@ -54,7 +54,7 @@ ASKERS = {
     },
 }
 
-# Those of a place wear what is worn there: from a look, with something else put on.
+# Residents of a location wear its clothes: a look from above, with a hat or a scarf instead of its extras.
 AT_HOME = {
     "Gardeners": {"Clover": "straw_hat", "Peach": "straw_hat", "Pebble": "straw_hat", "Fern": "straw_hat", "Walnut": "straw_hat", "Biscuit": "straw_hat"},
     "SkyFolk": {"Bluebell": "scarf-coral", "Rosehip": "scarf-teal", "Lark": "scarf-honey", "Cloud": "scarf-coral", "Dune": "scarf-plum", "Puffin": "scarf-teal"}
@@ -75,7 +75,7 @@ def title(name):
 
 
 def ramp(light, dark):
-    """White wool gets the first colour, grey wool the second; what is darker lies in the shade."""
+    """A colour ramp: white wool gets the first colour, grey wool the second. Darker tones are in the shade."""
     name = f"{title(light)}{title(dark)}"
     picture = cairo.ImageSurface(cairo.FORMAT_RGB24, 64, 4)
     c = cairo.Context(picture)
@@ -91,7 +91,7 @@ def ramp(light, dark):
 
 
 def part(kind, model, cloth=None):
-    """A mane with a kerchief is one part: both are put on together."""
+    """The template of a part. A mane with a kerchief is one part, since both are put on together."""
     name = f"{kind}{title(model)}{title(cloth or '')}"
     shown = {"name": name, "active": False, "template": f"Models/Crowd/{kind.lower()}-{model}", "components": [{"type": KINDS[model]}]}
     if model == "wings":
@@ -124,7 +124,7 @@ for kind in LOOKS:
     worn = [(name, "Askers" if name in ASKERS[kind] else "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
     for name, group, extra in worn:
         coat, mane, light, dark, tail, _ = looks[name]
-        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Cloth": hexed(dark if light in PALE else light)}})  # the emblem has the mane's colour
+        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Cloth": hexed(dark if light in PALE else light)}})  # the emblem has the colour of the mane
         dye = ramp(light, dark)
         look = {"type": "TrotlingBodySettings", "IsMale": kind == "Stallion", "BodyMaterial": f"Townsfolk/Coats/{name}",
                 "Mane": {"_attachment": part(kind, mane, None if extra in KINDS else extra), "_colorRamp": dye},

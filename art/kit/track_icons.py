@@ -1,4 +1,4 @@
-"""Draws the pictures of what a child collects for, as wooden badges: art/sprites/TrackIcons.
+"""Draws the badges of the trays for which the player collects items: art/sprites/TrackIcons.
 
 /usr/bin/python3 art/kit/track_icons.py && dotnet run --project art/atlas -- content/interface Atlases/TrackIcons        (needs python3-cairo and python3-numpy)
 """
@@ -11,7 +11,7 @@ OUT = ROOT / "art/sprites/TrackIcons"
 
 
 def wing(p):
-    """Of cut paper: the long feathers below, shorter ones over them."""
+    """A wing of cut paper: long feathers below, shorter ones over them."""
     def feathers(size, dye):
         tips = [(25, -22), (22, -7), (14, 6), (3, 15)]
         for i, (x, y) in reversed(list(enumerate(tips))):

@@ -1,4 +1,4 @@
-"""What somebody in a quest has lost, or wants gathered: up to knee high, and of one strong colour each.
+"""Items that quest givers have lost, or want gathered: up to knee high, and of one strong colour each.
 
 blender -t 2 -b --python art/kit/wanted.py -- content/quests [NAME...]
 """
@@ -32,7 +32,7 @@ def straw_hat():
 
 
 def boot():
-    """For the rain; there are three more."""
+    """A rubber boot. The other three are still there."""
     shaft = lathe([(.13, .08), (.135, .2), (.15, .44), (.13, .45), (.12, .3)], "coral", ENAMEL, 18)
     toe = ball(.165, "coral", ENAMEL, 14).scale(.95, 1.35, .85).move(0, -.15, .13)
     heel = ball(.14, "coral", ENAMEL, 12).scale(1, 1, .9).move(0, 0, .13)
@@ -42,7 +42,7 @@ def boot():
 
 
 def key():
-    """Of a house, so large that nobody could lose it."""
+    """A key that is much too large to be lost."""
     bow = tube([(.17 * cos(a), 0, .17 * sin(a) + .68) for a in np.linspace(-pi / 2, 1.5 * pi, 19)], .058, "honey", ENAMEL, 9)
     stem = tube([(0, 0, .02), (0, 0, .5)], .055, "honey", ENAMEL, 10)
     band = lathe([(.07, .4), (.088, .42), (.088, .48), (.07, .5)], "coral", FELT, 12)
@@ -57,7 +57,7 @@ def spyglass():
 
 
 def scarf():
-    """As it slipped off a neck: still in a loop, both striped ends before it."""
+    """A scarf that slipped off a neck: still in a loop, both striped ends in front."""
     tones = "plum", "honey"
     loop = [(.25 * cos(a), .17 * sin(a) + .14, .1 + .05 * sin(a)) for a in np.linspace(0, 2 * pi, 25)]
     around_ = [tube(loop[i:i + 4], .085, tones[i // 3 % 2], FELT, 8) for i in range(0, 24, 3)]
@@ -70,13 +70,13 @@ def scarf():
 
 
 def glider():
-    """Folded from a letter; it rests on its keel, nose up."""
+    """A glider folded from a letter. It rests on its keel, nose up."""
     wings = [cutout([(0, -.46), (.4 * s, .3), (.05 * s, .2)], .035, ("sky", "AFD6E4")[s > 0], PAPER, 0).turn(x=90).turn(y=-16 * s).move(0, 0, .2) for s in (1, -1)]
     keel = cutout([(-.44, .2), (.22, .2), (.2, .02)], .035, "sea", PAPER, 0).turn(z=90)
     return join(wings, keel, ball(.06, "coral", FELT, 8).scale(1, 1, .35).move(.17, .1, .27)).scale(1.25).turn(x=-34, z=24).move(0, 0, .2)
 
 
-# ---- what is gathered: several of each lie about -------------------------------------------------------------------
+# ---- items to gather: several of each lie about -------------------------------------------------------------------
 
 def ticket():
     notch = [(.26, .15), (.26, .05), (.21, 0), (.26, -.05), (.26, -.15), (-.26, -.15), (-.26, -.05), (-.21, 0), (-.26, .05), (-.26, .15)]
@@ -123,4 +123,4 @@ if __name__ == "__main__":
         if not wanted or name in wanted:
             dice.seed(name)
             places = [place for place in GROUNDS if any(name in file.read_text() for file in (Path(room) / "Quests").glob(f"*/{place}.asset.json"))]
-            save(folder / f"{name}.glb", stand_out(name, make(), places))
+            save(folder / f"{name}.glb", check_contrast(name, make(), places))

@@ -1,4 +1,4 @@
-"""Draws the sign of the way out of the game.
+"""Draws the icon of the button that quits the game.
 
 /usr/bin/python3 art/kit/way_out.py        (needs python3-cairo and python3-numpy)
 """
@@ -9,7 +9,7 @@ OUT = ROOT / "content/travel/Sprites"
 
 
 def door(p):
-    """Wide open, and the evening shines in."""
+    """A wide open door, with the evening shining in."""
     p.fill(lambda: p.round(-20, -26, 40, 52, 9), "cream")
     p.fill(lambda: p.round(-13, -19, 26, 45, 3), "honey")
     p.fill(lambda: p.poly([(-13, -19), (3, -12), (3, 31), (-13, 26)]), "coral")

@@ -1,10 +1,10 @@
-"""The Beach: what stands where, and the sand, the surf and the paper sea under it.
+"""The Beach: what stands where, and the sand, the surf and the paper sea.
 
 blender -b --python art/places/beach.py -- content/beach [Ground | names of models ...]
-makes everything, or only what is named, and arranges the place anew.
+makes all models, or only the named ones, and writes the whole arrangement again.
 
-All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
-turn(z=...): at 0 it looks at the viewer, at 90 to the right.
+Positions are (x, z) as in the game: x to the right, z away from the camera. `face` rotates a model like the kit's turn(z=...): at 0 it faces the
+camera, at 90 it looks to the right.
 """
 import json
 import sys
@@ -16,8 +16,8 @@ import numpy as np
 HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 from animals import gull
-from answers import answer, bumped, carried, humming, pin, seat, set_out, visited
-from arrange import check, footprints, scenery, tidy, ways
+from answers import answer, bumped, carried, humming, pin, seat, write_props, visited
+from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands, smooth
 from glb import shade, trim, write
 from harbour import rowboat
@@ -25,14 +25,14 @@ from motion import write_toy
 from port import caller, goal, shell_post, skittle
 from seaside import *
 
-LEVEL = -.26  # of the calm sea
+LEVEL = -.26  # height of the calm sea
 COAST = [(-50, 13), (-32, 12.6), (-21, 11.4), (-11, 10.2), (-2, 9.2), (5, 7.4), (9.5, 4.4), (13.2, 2.8), (17, 4.2),
          (20.5, 8), (25, 11.6), (32, 14), (50, 16)]
-WEST, EAST, SOUTH = -23.5, 23, -19  # where the walking ends
+WEST, EAST, SOUTH = -23.5, 23, -19  # the limits of the walkable area
 
 # ---- the models -------------------------------------------------------------------------------------------
 
-# No floor shades these.
+# These are not shaded by a floor.
 HIGH = "Bunting", "Kite", "KiteTeal", "Raft", "SwanBoat", "SwimDeck", "AfloatRing", "Buoy", "Whale", "Islet"
 MODELS = {
     "ParasolCoral": lambda: parasol(),
@@ -54,7 +54,7 @@ MODELS = {
     "HutRose": lambda: bathing_hut("rose", "deep", "sea", "shell"),
     "SandCastle": sand_castle,
     "LittleCastle": little_castle,
-    "BucketCoral": lambda: bucket(),  # for the other places: a red one is what somebody looks for here
+    "BucketCoral": lambda: bucket(),  # other locations have a red one, which is a lost item in quests here
     "BucketTeal": lambda: bucket("teal"),
     "Shells": shells,
     "Scallop": scallop,
@@ -129,14 +129,14 @@ GROUND = BEACH + "Sand", BEACH + "Sea", BEACH + "Surf"
 
 
 def walkway(points, piece=4.0):
-    """Pieces of board path along a line."""
+    """Pieces of a board path along a line."""
     path, out, rest = [np.array(p, float) for p in points], [], 0
     for a, b in zip(path, path[1:]):
-        far, way = np.linalg.norm(b - a), (b - a) / np.linalg.norm(b - a)
+        far, direction = np.linalg.norm(b - a), (b - a) / np.linalg.norm(b - a)
         count = max(1, round(far / piece))
         for i in range(count):
-            x, z = a + way * far * i / count
-            out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(way[0], way[1])) + dice.uniform(-2, 2),
+            x, z = a + direction * far * i / count
+            out.append((BEACH + "Planks", x, z, -math.degrees(math.atan2(direction[0], direction[1])) + dice.uniform(-2, 2),
                         far / count / piece))
     return out
 
@@ -145,7 +145,7 @@ CALLERS = {"HutSea": "CallerHoney", "HutCoral": "CallerTeal", "HutTeal": "Caller
 
 
 def scatter(models, count, inside, seed, size=(.8, 1.2)):
-    """Small things by chance where `inside` allows it, never close together. What was moved elsewhere moves none of them but its neighbours."""
+    """Places small models at random where `inside` allows it, never close together. If something else is moved in the plan, only the models beside it change."""
     chance, out = random.Random(seed), []
     for _ in range(count * 40):
         x, z, model, face, wide = chance.uniform(-38, 38), chance.uniform(-26, 15), chance.choice(models), chance.uniform(0, 360), chance.uniform(*size)
@@ -157,7 +157,7 @@ def scatter(models, count, inside, seed, size=(.8, 1.2)):
     return out
 
 
-def things():
+def placements():
     huts = [("HutCoral", -21.4, 2.2, 20), ("HutTeal", -18.7, 3.4, 11), ("HutSea", -15.9, 3.9, 2),
             ("HutHoney", -13.1, 3.4, -9), ("HutRose", -5.6, 3.2, -14)]
     nets = [("Washing", -17.2, 7.6, -8), ("StarfishRose", -14.2, 8.4, 0), ("LobsterPot", -7.6, 9.0, 20),
@@ -214,7 +214,7 @@ def things():
         ("Buoy", -2.2, 14.8, 0, 1, -.15),
         ("Buoy", 7.6, 11.8, 0, 1, -.15),
         ("Islet", 17.4, 15.6, 0),
-        ("Islet", -4.1, 24.7, -28),  # for who walks to the end of the jetty
+        ("Islet", -4.1, 24.7, -28),  # visible from the end of the jetty
         ("SwimDeck", 12.6, 9.4, -14, 1, -.12),
         ("AfloatRing", -.4, 12.0, 0, 1, -.2),
         ("Whale", 2.4, 25.6, 15, 1, -.2),
@@ -269,14 +269,14 @@ def things():
                     lambda x, z: clear(x, z, 1.6) and inside(x, z) and not inside(x, z, 2.2), 4, (.6, .9))
     flowers = scatter(("Thrift", ), 26, lambda x, z: clear(x, z) and not inside(x, z, .4) and x > -30, 5)
     lines = [line for starts in TRAILS.values() for _, routes in starts for line in routes] + [line for layout in SHIMMER for _, line in layout]
-    busy = STROLL + LYING + [spot for _, places in QUESTS for spot in places] + [spot for line in lines for spot in smooth(line, .8)[0]]
+    busy = STROLL + SCENE_PROPS + [spot for _, places in QUESTS for spot in places] + [spot for line in lines for spot in smooth(line, .8)[0]]
     litter = scatter(("Shells", "Scallop", "Stone", "StarfishHoney", "TurretShell"), 26,
                      lambda x, z: clear(x, z, 1.5) and inside(x, z, 1) and all(math.dist((x, z), spot) > 1 for spot in busy), 6, (.5, .9))
     return out + dunes + tufts + flowers + litter
 
 
 def stand(name, x, z, face, size=1):
-    """On the dunes things stand as high as the sand."""
+    """The placement of a model on the dunes, at the height of the sand."""
     return name, x, z, face, size, round(
         float(land(np.array([x]), np.array([z]), coast_distance([x], [z]))[0]) - .04, 2)
 
@@ -285,11 +285,11 @@ def inside(x, z, margin=0):
     return WEST + margin < x < EAST - margin and z > SOUTH + margin
 
 
-# ---- the lie of the land ----------------------------------------------------------------------------------
+# ---- the shape of the land --------------------------------------------------------------------------------
 
 
 def coast_line():
-    """Points every 20 cm along the water's edge, and the way out to sea at each."""
+    """Points every 20 cm along the water's edge, and the direction to the sea at each."""
     path = curve([(x, z, 0) for x, z in COAST], 60)[:, :2]
     steps = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
     where = np.arange(0, steps[-1], .2)
@@ -303,13 +303,13 @@ LINE, OUT = coast_line()
 
 
 def coast_distance(x, z):
-    """Metres from the water's edge; on land above 0."""
+    """Metres from the water's edge, positive on land."""
     points, far = np.stack([np.ravel(x), np.ravel(z)], 1), []
     for some in np.array_split(points, max(1, len(points) // 4000)):
         gap = some[:, None] - LINE[None]
         near = np.argmin((gap ** 2).sum(-1), axis=1)
-        way = gap[np.arange(len(some)), near]
-        far.append(np.linalg.norm(way, axis=1) * -np.sign((way * OUT[near]).sum(-1)))
+        offset = gap[np.arange(len(some)), near]
+        far.append(np.linalg.norm(offset, axis=1) * -np.sign((offset * OUT[near]).sum(-1)))
     return np.concatenate(far).reshape(np.shape(x))
 
 
@@ -319,15 +319,15 @@ def step(value, low, high):
 
 
 def swell(x, z):
-    """Soft chance without a seam: from about -1 to 1."""
+    """Soft noise without a seam, from about -1 to 1."""
     return (np.sin(x * .31 + 1.7 * np.sin(z * .23)) + np.sin(z * .37 - x * .12 + 2 * np.sin(x * .17 + 4)) +
             .6 * np.sin(x * .83 + z * .71 + 1)) / 2.6
 
 
 def land(x, z, shore):
-    """The height of the sand: flat where somebody walks, dunes around it, falling into the sea."""
+    """The height of the sand: flat where friends can walk, with dunes around, and falling into the sea."""
     edge = np.maximum.reduce([WEST - .4 - x, x - EAST - .4, SOUTH - .6 - z, 0 * x])
-    path = step(np.abs(z - (-2.2 - (x + 24.4) * .9)), 1.2, 3)  # the way to the town stays low
+    path = step(np.abs(z - (-2.2 - (x + 24.4) * .9)), 1.2, 3)  # the dunes are low at the path to the town
     dune = step(edge, 0, 5) * (1.15 + .7 * swell(x * 1.7, z * 1.7)) * np.where(x < WEST, .25 + .75 * path, 1)
     beach = step(shore, 2.2, -4.5)
     return dune * step(shore, 1, 6) + .012 * swell(x * 3, z * 3) - .95 * beach - .05 * step(shore, .9, .1)
@@ -373,7 +373,7 @@ ROW, SCALE = .70, 1.05  # one row of waves, one scale in it
 
 
 def sea(first, last, row=ROW, scale=SCALE):
-    """Rows of scales between two lines of z, as the kit's waves are cut, but dyed by the depth below them."""
+    """Rows of scales between two lines of z, as in the kit's waves, but dyed by the depth of the water."""
     x, z = np.meshgrid(np.arange(-46, 47, 2), np.arange(1, last * row, 2))
     far = -coast_distance(x, z)
     bed = sheet(np.stack([x, z, np.full(x.shape, LEVEL - .03)], -1), surface=WATER)
@@ -385,7 +385,7 @@ def sea(first, last, row=ROW, scale=SCALE):
     for i in range(first, last):
         x = angle / pi * scale - 46.2 + i % 2 * scale / 2
         far = -coast_distance(x, np.full_like(x, i * row - .4))
-        swelling = np.clip((far - 1.5) / 2.5, .1, 1)  # waves rise from under the surf
+        swelling = np.clip((far - 1.5) / 2.5, .1, 1)  # the waves rise from under the surf
         lines = [
             np.stack([x, i * row - (start + wide * fall) * row * 1.5, LEVEL + start * .22 * swelling], 1)
             for start, wide in ((.77, .40), (.73, .36), (.66, .28), (0, 0))
@@ -403,7 +403,7 @@ def sea(first, last, row=ROW, scale=SCALE):
 
 
 def surf():
-    """Three sheets of cut paper that lap over one another and over the sand."""
+    """Three sheets of cut paper that overlap each other and the sand."""
     out = []
     u = np.arange(len(LINE)) * .2
     for layer, (reach, tone, rim) in enumerate(
@@ -413,11 +413,11 @@ def surf():
         edge = reach + .30 * np.abs(np.sin(phase)) + .22 * np.sin(u * .37 + layer * 2)
         lines = []
         for back, lift in ((0, .02), (.05, .045), (.16, .05), (.55, .045), (1.5, .03), (3, 0)):
-            place = LINE - OUT * (edge - back)[:, None]
-            high = np.maximum(land(place[:, 0], place[:, 1], edge - back), LEVEL + .10) + lift + layer * .022
+            points = LINE - OUT * (edge - back)[:, None]
+            high = np.maximum(land(points[:, 0], points[:, 1], edge - back), LEVEL + .10) + lift + layer * .022
             if back == 3:
-                high = np.full(len(LINE), LEVEL - .05)  # the sheets dive under the waves
-            lines.append(np.column_stack([place, high]))
+                high = np.full(len(LINE), LEVEL - .05)  # the sheets end below the waves
+            lines.append(np.column_stack([points, high]))
         strip = sheet(lines, surface=WATER)
         dyes = [rim, rim, tone, tone, tone, tone]
         strip.colours = np.repeat([rgb(dye) for dye in dyes], len(u), axis=0).astype(float)
@@ -429,7 +429,7 @@ def surf():
 
 
 def blocks(folder, name, shape, wide, deep):
-    """Cuts a shape into pieces with their origins in the middle; returns where each one stands."""
+    """Cuts a shape into pieces with their origins in the middle, writes them, and returns their placements."""
     middle, out = shape.verts[shape.faces].mean(axis=1), []
     for i in range(math.floor(middle[:, 0].min() / wide), math.floor(middle[:, 0].max() / wide) + 1):
         for j in range(math.floor(middle[:, 1].min() / deep), math.floor(middle[:, 1].max() / deep) + 1):
@@ -479,14 +479,14 @@ def pieces(folder, props):
     return out + blocks(folder, "Surf", foam, 12, 200)
 
 
-# ---- for the game: where one may walk, sit, arrive and leave ----------------------------------------------
+# ---- data for the game: where friends can walk, sit, arrive and leave ----------------------------------------------
 
 UNDERFOOT = ("Towel", "Hoofprints", "Drawing", "Raked", "Planks", "Jetty", "Scallop", "Shells", "TurretShell",
-             "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Caller")  # nobody minds walking over these
+             "Starfish", "DuneGrass", "Thrift", "GullFlying", "Crab", "Caller")  # no obstacles
 
 
 def obstacles(props):
-    """What stands in a walker's way, as outlines."""
+    """The outlines of everything that is in the way of walkers."""
     out = []
     for model, x, z, face, size, y in props:
         name = model.split("/")[-1]
@@ -501,12 +501,12 @@ def obstacles(props):
 
 
 def outline():
-    """The edge of all walkable ground, against the clock: dunes, water's edge and jetty."""
+    """The edge of the walkable area, counter-clockwise: dunes, water's edge and jetty."""
     shore = LINE - OUT * .55
     shore = [(x, z) for x, z in shore[::8] if WEST < x < 18.4][::-1]
     east, west = [p for p in shore if p[0] > -8.4], [p for p in shore if p[0] < -10.8]
     jetty = [(-8.75, 9.4), (-8.75, 16.9), (-7.75, 16.9), (-7.75, 20.7), (-11.45, 20.7), (-11.45, 16.9),
-             (-10.45, 16.9), (-10.45, 9.6)]  # nobody's nose in its posts
+             (-10.45, 16.9), (-10.45, 9.6)]  # narrower than the jetty, to keep noses out of its posts
     lane = [(WEST, -1.4), (-25.2, -.2), (-26.4, -1.6), (WEST, -4.6)]  # the board path through the dunes
     points = [(WEST, SOUTH), (EAST, SOUTH), (EAST, 3.4), *east, *jetty, *west, *lane]
     return [[round(x, 2), round(z, 2)] for x, z in points]
@@ -516,18 +516,18 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
-LYING = [(-1.5, 3.2), (.2, 3.2), (-1.2, -6.6), (12.2, -9.4), (2.6, -7.2)]  # balls, buckets and a bench, which the place's scene adds
+SCENE_PROPS = [(-1.5, 3.2), (.2, 3.2), (-1.2, -6.6), (12.2, -9.4), (2.6, -7.2)]  # balls, buckets and a bench, which are in the scene of the stage
 STROLL = [(-18, -1), (-14.6, -11.8), (-13.4, 6.6), (-8.7, 17.7), (-6.2, -.6), (-3, 3.4), (2.7, -3.1),
           (6.6, 4.5), (7, -6.8), (3, -16.6), (-4.9, -11.2), (-9.6, -17.4), (10.5, -11.5), (13.2, .4), (16.8, -3.8),
           (20.6, -10), (17.4, -17.8), (11.5, -4.2), (-9.4, 5.8), (-10.2, -1), (-13.6, -1.6), (-3, -2.6)]
-QUESTS = [  # who has lost something, and where it may lie
+QUESTS = [  # the quest giver, and where the lost item may be
     ((-10.6, 2.6, 10), [(-7.8, -6.9), (1.8, 6.6), (-16.4, -4.3)]),
     ((-1.2, -8.2, 0), [(7.3, -14.9), (-6.3, -13.4), (-13.2, -3.0)]),
     ((7.6, -4.8, -10), [(17.7, .4), (-5.4, -2.4), (-1.2, -18.0)]),
     ((14.8, -6.4, -20), [(13.4, -11.3), (3.6, 0), (1.2, -15.6)]),
     ((-11.2, -14.4, 20), [(-20.4, -17.2), (-3.9, -17.0), (1.8, -5.4)])
 ]
-TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+TRAILS = {  # the start, its rotation, and the side on which an object stands; two routes from there
     "Tansy": [
         ((-15.9, -10.2, 30, 240), [
            [(-16, -9.4), (-14.4, -8.0), (-11.8, -8.1), (-9.4, -7.4), (-6.2, -6.4), (-2.8, -5), (0.6, -4.6), (3.6, -5.2)],
@@ -545,7 +545,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
 }
 
 
-def game(props):
+def game_data(props):
     return {
         "walkable":
         outline(),
@@ -554,7 +554,7 @@ def game(props):
             "BeachTownAccessSpawnPoint": spot(-17.4, -7.6, 50),
         },
         "waysOut": {
-            "SaltmereBay": {**spot(-22.6, -3.9, 215), "reach": 2.6}       # from the gate to the path behind it: a finger held to the edge leads home, too
+            "SaltmereBay": {**spot(-22.6, -3.9, 215), "reach": 2.6}       # reaches from the gate to the path behind it, so that a touch held at the edge also leads home
         },
         "lamps": [[x, z] for model, x, z, *_ in props if model == PROP + "lantern"],
         "seats": [
@@ -575,7 +575,7 @@ def game(props):
 
 SANDY, DROPS, SPARKS = ("E8C48A", "F7E1B6"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("F6A04D", "FFD070", "E5705C")
 SANDS = {name: answer(.8, .8, "Squash", "Puff", burst=SANDY) for name in ("SandCastle", "LittleCastle")}
-THINGS = SANDS | {  # whatever answers; the rest is scenery
+THINGS = SANDS | {  # props that react to the player; everything else is scenery
     **{name: answer(1.2, .38, "Open", "KnockKnock") for name in ("CallerTeal", "CallerCoral", "CallerHoney", "CallerDeep")},
     **{name: answer(2.4, .35, "Turn", "Puff") for name in MODELS if name.startswith("Parasol")}, "FoldedParasol": answer(2, .3, "Wobble", "Flutter"),
     **{name: seat(.42, before=(0, 1.05), size=(.8, 1, 1)) for name in MODELS if name.startswith("DeckChair")}, "Hammock": seat(.55, before=(0, 1.0), size=(2.6, 1, .8), tap="Swing"),
@@ -592,11 +592,11 @@ THINGS = SANDS | {  # whatever answers; the rest is scenery
     "lantern": answer(2.5, .3, "Wobble", "BellFlower2"), "boat": answer(1.4, .7, "Wobble", "Creak"), "ShellPost": visited(1.4, .35, "ShellSea"), "Goal": bumped(answer(1.3, .9, "Shake", "Jingle", burst=SPARKS, tags=["SoccerNetProp"]), "Shake"),
     **{name: pin(carried(.62, (.17, .17), .18, .3)) for name in ("Skittle", "SkittleTeal")}, "BucketTeal": carried(.4, (.44, .44), 1, .1, stacks=True)
 }
-OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall"}  # stand there as they are in all places
-LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # makes room for itself
+OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "toy_ball": "ToyBall"}  # the same props as in all locations
+LOOSE = (*OF_PROPS, "BucketTeal", "Skittle", "SkittleTeal")  # these make room by themselves
 
 
-def answers(model, x, z, *_):
+def is_interactive(model, x, z, *_):
     name = model.split("/")[-1]
     return (name in THINGS or name in OF_PROPS) and abs(x) < 25 and -20 < z < 26
 
@@ -622,7 +622,7 @@ def placed(props):
 
 
 def area(x, z):
-    """One of nine, each as large as a view; the outskirts go with the nearest."""
+    """One of nine areas, each as large as a view. Models at the edge belong to the nearest one."""
     return ("South", "", "North")[int(np.sign(round(z / 14))) + 1] + ("West", "", "East")[int(np.sign(round(x / 16))) +
                                                                                           1] or "Middle"
 
@@ -632,10 +632,10 @@ def make(folder, wanted):
     models.mkdir(parents=True, exist_ok=True)
     for name in MODELS:
         if not wanted or name in wanted:
-            dice.seed(name)  # a toy comes out the same, whatever is made before it
+            dice.seed(name)  # the toy does not depend on what was made before it
             write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=name not in HIGH)))
     dice.seed("ground")
-    props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in things()]
+    props = [(*spot, *(0, 1, 0)[len(spot) - 3:]) for spot in placements()]
     if not wanted or "Ground" in wanted:
         for old in models.glob("S*[0-9].glb"):
             old.unlink()
@@ -643,16 +643,16 @@ def make(folder, wanted):
     else:
         before = json.loads(listed.read_text())["models"]
         ground = [thing for thing in before if thing["model"].rstrip("0123456789") in GROUND]
-    set_out(folder, "Beach", THINGS, [(OF_PROPS.get(name, name), x, z, face, 1 if name in LOOSE else size, y) for name, x, z, face, size, y in ((model.split("/")[-1], *rest) for model, *rest in props if answers(model, *rest))], model_of)
-    plan = {"models": ground + placed([spot for spot in props if not answers(*spot)]), "obstacles": obstacles(props), **game(props)}
-    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, [])
+    write_props(folder, "Beach", THINGS, [(OF_PROPS.get(name, name), x, z, face, 1 if name in LOOSE else size, y) for name, x, z, face, size, y in ((model.split("/")[-1], *rest) for model, *rest in props if is_interactive(model, *rest))], model_of)
+    plan = {"models": ground + placed([spot for spot in props if not is_interactive(*spot)]), "obstacles": obstacles(props), **game_data(props)}
+    lists, reachable = errands([exit_["at"][::2] for exit_ in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, [])
     plan |= {"quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]}
     spots = [spot["at"][::2] for key in ("spawnPoints", "waysOut") for spot in plan[key].values()]
-    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
+    check_reachable(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["BeachCenterSpawnPoint"]["at"][::2],
           spots + plan["stroll"] + reachable)
     listed.write_text(tidy(plan))
-    ways(folder, "Beach", plan)
-    scenery(folder, "Beach", plan["models"], area)
+    write_navigation(folder, "Beach", plan)
+    write_scenery(folder, "Beach", plan["models"], area)
 
 
 if __name__ == "__main__":

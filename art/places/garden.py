@@ -1,10 +1,10 @@
 """The Garden: what stands where, the lawns and paths, the pond and the maze.
 
 blender -b --python art/places/garden.py -- content/garden [Ground | names of models ...]
-makes everything, or only what is named, and arranges the place anew.
+makes all models, or only the named ones, and writes the whole arrangement again.
 
-All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
-turn(z=...): at 0 it looks at the viewer, at 90 to the right.
+Positions are (x, z) as in the game: x to the right, z away from the camera. `face` rotates a model like the kit's turn(z=...): at 0 it faces the
+camera, at 90 it looks to the right.
 """
 import json
 import sys
@@ -16,22 +16,22 @@ from pathlib import Path
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from gardeners import *
-from answers import answer, carried, seat, write_answers, write_things
-from arrange import check, footprints, scenery, tidy, ways
+from answers import answer, carried, seat, write_templates, write_positions
+from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import trim, write
 from ground import blocks, inside, loop, mottle, patch, paving, ring_paving, seam, shrink, slab
 from motion import write_toy
 
 GARDEN, TOWN, PROP = "Models/Garden/", "Models/Saltmere/", "Models/"
-WEST, EAST, SOUTH, NORTH = -23, 23, -20.4, 19.6  # where the walking ends
+WEST, EAST, SOUTH, NORTH = -23, 23, -20.4, 19.6  # the limits of the walkable area
 POND, POND_WIDE, POND_DEEP = (-15.6, .3), 3.9, 2.9
 BRIDGE = POND[0], POND[1] + 1.55
 MAZE, CELL = (0, 14), 1.55
 
 # ---- the models -------------------------------------------------------------------------------------------
 
-HIGH = "LilyPads", "Ladybirds", "Bees", "Dragonfly", "DuckFamily", "Frog"  # no floor shades these
+HIGH = "LilyPads", "Ladybirds", "Bees", "Dragonfly", "DuckFamily", "Frog"  # these are not shaded by a floor
 MODELS = {
     # what grows
     "DaisiesCream": daisies, "DaisiesRose": partial(daisies, "rose"), "Poppies": poppies, "PoppiesHoney": partial(poppies, "apricot"),
@@ -45,9 +45,9 @@ MODELS = {
     "TopiarySnail": topiary_snail, "TopiaryDuck": topiary_duck, "HedgeBall": hedge_ball,
     "ToadstoolTall": partial(toadstool, 1.25, "coral", 1.15), "ToadstoolHoney": partial(toadstool, .85, "honey", 1), "ToadstoolRose": partial(toadstool, 1.0, "D98A8F", .9), "ToadstoolSmall": partial(toadstool, .55, "coral", .7),
     "Toadhouse": toadstool_house, "Pumpkin": pumpkin, "PumpkinHoney": partial(pumpkin, .26, "honey"), "Carrot": carrot,
-    # who lives here
+    # animals
     "Frog": frog, "DuckFamily": duck_family, "Bees": bees, "Dragonfly": dragonfly, "Hedgehog": hedgehog, "SpadeRobin": robin,
-    # what gardeners build and leave about
+    # what gardeners build and leave lying about
     "FlowerArch": flower_arch, "WicketGate": wicket, "GardenSign": garden_sign, "TulipBarrow": tulip_barrow, "FallenTulips": fallen_tulips,
     "BedCabbages": bed_cabbages, "BedCarrots": bed_carrots, "BedPumpkins": bed_pumpkins, "SoftBed": soft_bed, "SoftBedHoney": partial(soft_bed, "honey"), "BedLeeks": bed_leeks, "BedStrawberries": bed_strawberries, "Wattle": wattle, "PicnicQuilt": picnic_quilt, "Croquet": croquet, "ColdFrame": cold_frame, "HoneyStand": honey_stand, "Sprinkler": sprinkler, "Ladybirds": ladybirds, "BeanTent": bean_tent, "ToolShed": tool_shed,
     "HarvestCart": harvest_cart, "StrawMan": straw_man, "RainBarrel": rain_barrel,
@@ -61,32 +61,32 @@ MODELS = {
     "PaperLanterns": paper_lanterns, "PaperMoon": paper_moon, "HarvestBasket": harvest_basket, "PlumBasket": partial(harvest_basket, 1),
 }
 
-# ---- the maze: cells counted from the south-west corner, and the pairs between which one can walk ------------
+# ---- the maze: cells counted from the south-west corner, and the cells that are connected --------------------
 
 COLUMNS, ROWS = 7, 5
 HEART = [(i, j) for i in (2, 3, 4) for j in (2, 3)]
 OPEN = ["30-20-10-00", "10-11-01-02-03-04", "03-13-12", "13-14-24-34-33", "30-40-50-60-61-51-52-62-63-53", "63-64-54-44-34", "30-31-21", "31-41"]
-DOORS = {((3, 0), (3, -1)), ((6, 4), (7, 4))}  # in from the clock, out to the orchard
+DOORS = {((3, 0), (3, -1)), ((6, 4), (7, 4))}  # entrance from the clock, exit to the orchard
 
 
 def maze():
-    """The walls: (x, z, runs north) of each piece of hedge."""
-    ways_ = {frozenset((a, b)) for a in HEART for b in HEART} | {frozenset(pair) for pair in DOORS}
+    """The walls: (x, z, whether it runs north) of each piece of hedge."""
+    connections = {frozenset((a, b)) for a in HEART for b in HEART} | {frozenset(pair) for pair in DOORS}
     for line in OPEN:
         cells = [(int(a), int(b)) for a, b in line.split("-")]
-        ways_ |= {frozenset(pair) for pair in zip(cells, cells[1:])}
+        connections |= {frozenset(pair) for pair in zip(cells, cells[1:])}
     out, (x0, z0) = [], (MAZE[0] - COLUMNS * CELL / 2, MAZE[1] - ROWS * CELL / 2)
     for i in range(COLUMNS + 1):
         for j in range(ROWS + 1):
-            if j < ROWS and frozenset(((i - 1, j), (i, j))) not in ways_:
+            if j < ROWS and frozenset(((i - 1, j), (i, j))) not in connections:
                 out.append((x0 + i * CELL, z0 + (j + .5) * CELL, True))
-            if i < COLUMNS and frozenset(((i, j - 1), (i, j))) not in ways_:
+            if i < COLUMNS and frozenset(((i, j - 1), (i, j))) not in connections:
                 out.append((x0 + (i + .5) * CELL, z0 + j * CELL, False))
     return out
 
 
 def hedge_rows():
-    """The same walls as long blocks, for whoever walks about between them."""
+    """The same walls as long blocks, for the navigation mesh."""
     lines = {}
     for x, z, north in maze():
         lines.setdefault((north, round(x if north else z, 2)), []).append(z if north else x)
@@ -120,13 +120,13 @@ STEPS = {  # round stones in the grass
 }
 
 
-DRIFTS = [  # carpets of daisies: where, and how far they reach
+DRIFTS = [  # carpets of daisies: position and size
     (-11.6, 7.6, 1.7), (-7.6, 11.6, 1.3), (8.2, 8.9, 1.5), (12.6, 8.2, 1.2), (21.0, -7.6, 1.4), (8.6, -6.4, 1.3), (-12.6, -6.9, 1.6), (7.0, -16.2, 1.3), (-6.6, -17.9, 1.4), (18.4, -4.9, 1.2), (21.6, 9.4, 1.3), (-22.0, 8.0, 1.0), (17.8, 14.9, 1.4),
     (-8.0, 17.0, 1.2), (-21.7, -6.2, 1.0), (12.0, -16.9, 1.0), (6.7, 1.6, 1.0), (-6.4, 2.6, .9)
 ]
 
 
-MEADOWS = [  # long grass with poppies and cornflowers: where, how wide, and which flowers
+MEADOWS = [  # long grass with poppies and cornflowers: position, size, and kind of flowers
     (-9.6, 3.9, 1.5, 0), (9.0, -1.9, 1.0, 1), (12.2, -8.6, 1.2, 0), (21.6, 1.9, .9, 1), (-21.9, 8.9, 1.0, 2), (-8.0, 13.3, 1.4, 1), (-14.6, 8.0, 1.3, 2), (-11.4, 17.5, 1.2, 0), (9.4, 9.0, 1.2, 2), (18.3, 9.2, 1.0, 0),
     (21.4, 17.6, 1.2, 1), (11.2, 16.6, .9, 2), (-21.8, -11.4, 1.0, 1), (-8.6, -18.4, 1.3, 2), (9.6, -19.0, 1.1, 0), (22.0, -12.0, 1.0, 2), (6.2, 7.4, 1.0, 0), (-5.6, -9.2, .9, 1), (13.0, 2.6, 1.0, 1), (-6.4, -1.9, 1.0, 2)
 ]
@@ -138,7 +138,7 @@ def arc(radius, low, high, count=9):
 
 LOW, MIDDLE, TALL = ("DaisiesCream", "DaisiesRose", "Lavender", "TulipsCoral", "TulipsHoney", "Poppies"), \
     ("Poppies", "PoppiesHoney", "Lupins", "TulipsLilac", "HydrangeaRose", "AlliumsRose"), ("LupinsHoney", "Alliums", "HollyhockRose", "HollyhockHoney", "HydrangeaSky")
-BEDS = [  # outline, how many clumps, how tall the tallest row
+BEDS = [  # outline, number of clumps, height of the tallest row
     ([(-2.7, -14.3), (-4.6, -14.6), (-7.6, -13.6), (-8.2, -12.3), (-5.6, -12.3), (-2.8, -12.8)], 17, 2),
     ([(2.8, -14.4), (5.4, -14.6), (8.0, -13.4), (7.7, -12.2), (5.0, -12.3), (2.8, -12.8)], 16, 2),
     (arc(5.3, 118, 158) + arc(6.7, 155, 121), 13, 2),
@@ -157,7 +157,7 @@ BEDS = [  # outline, how many clumps, how tall the tallest row
 
 
 def flowers():
-    """Each bed is low in front and tall behind, and no clump is like its neighbour."""
+    """The plants of all beds, low in front and tall behind. Neighbours are always different."""
     out, chance = [], random.Random(12)
     for outline, count, top in BEDS:
         ring, taken = loop(outline, .3), []
@@ -177,7 +177,7 @@ def flowers():
 # ---- what stands where: model, x, z, face, size, height -------------------------------------------------------
 
 
-def things():
+def placements():
     gate = [("WicketGate", 0, -20.5, 0), ("GardenSign", 2.5, -16.0, -6), ("Ladybirds", 0, 0, 0), ("FlowerArch", .3, -14.48, 0, .92), ("FallenTulips", -1.6, -18.2, 20),
             ("HydrangeaRose", 6.4, -19.6, 0), ("HydrangeaSky", -6.9, -19.8, 40, 1.1), ("TinyToadstools", 5.0, -19.3, 0)]
     beds = [("BedCabbages", -19.2, -12.7, 4, 1.15), ("BedCarrots", -15.3, -13.3, -3, 1.15), ("BedPumpkins", -18.9, -16.4, 2, 1.1), ("BedLeeks", -14.6, -16.7, 7, 1.05), ("BedStrawberries", -12.9, -19.0, -4), ("ToolShed", -20.9, -8.5, 14, 1.1),
@@ -200,7 +200,7 @@ def things():
 
 
 def surroundings():
-    """Woods, fences and flower fields, which nobody reaches."""
+    """Woods, fences and flower fields out of reach."""
     chance, out = random.Random(3), []
     for x in np.arange(-22.6, 23, 3.05):
         if abs(x) > 2.6:
@@ -227,7 +227,7 @@ def surroundings():
     return [(name, round(float(x), 2), round(float(z), 2), round(float(face), 1), *(rest or [1]), round(float(land(np.array([x]), np.array([z]))[0]) - .03, 2)) for name, x, z, face, *rest in out]
 
 
-PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
+INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Nod": [("NodSmall", -3.6, -12.6, 12, 1), ("NodSmall", -5.4, -12.9, 20, .95), ("NodSmall", -7.2, -13.0, 30, 1), ("NodCoral", -4.6, -13.9, 6, .85), ("NodSmall", 3.7, -12.7, -8, 1.05), ("NodSmall", 5.3, -12.8, -18, 1.05),
             ("NodSmall", 6.9, -12.6, -24, 1), ("NodHoney", 4.6, -14.0, -10, .9), ("NodTall", 19.4, 4.9, -20, 1.05), ("NodHoney", -21.4, -6.4, 30, 1), ("NodSmall", 8.9, 18.2, 0, 1), ("NodCoral", -8.3, 18.4, 10, 1.1)],
     "Wobble": [("ToadstoolTall", -18.1, 13.0, 0, 1), ("ToadstoolHoney", -17.6, 14.9, 40, 1), ("ToadstoolRose", -15.9, 16.2, 80, 1), ("ToadstoolSmall", -14.6, 16.3, 10, 1.1), ("ToadstoolTall", -13.0, 15.4, 120, .9),
@@ -267,11 +267,11 @@ WALK_THROUGH = "Bees", "Sprinkler", "Frog", "DuckFamily", "Hedgehog", "Pumpkin",
 
 
 def model_of(name):
-    """None for what only listens: a tree of the scenery, a door."""
+    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as a tree or a door."""
     return GARDEN + name if name in MODELS else TOWN + name if name in ("Hive", "WateringCan") else None
 
 
-# ---- the lie of the land --------------------------------------------------------------------------------------
+# ---- the shape of the land ------------------------------------------------------------------------------------
 
 
 def smoothstep(value, low, high):
@@ -280,7 +280,7 @@ def smoothstep(value, low, high):
 
 
 def pond(x, z):
-    """1 in the middle, 0 at the edge."""
+    """Positive inside the pond: 1 in the middle, 0 at the edge."""
     return 1 - np.hypot((x - POND[0]) / POND_WIDE, (z - POND[1]) / POND_DEEP)
 
 
@@ -292,14 +292,14 @@ def land(x, z):
 
 
 LAWN = "9FBF60", "93B75B", "A9C46A", "98BD6C"
-PIECES = "93C074", "A7C566", "86B45E", "9BC47C"  # mint, straw, moss and clover: no two of a kind lie side by side
+PIECES = "93C074", "A7C566", "86B45E", "9BC47C"  # mint, straw, moss and clover: neighbours are always different
 
 
 TINTS = [((-16.6, -15.2), (7.2, 5.4), "B9BE72", .6), ((-15.3, 13.6), (3.9, 3.6), "84AE60", .8), ((16.4, 14.8), (7.4, 5.4), "9BBF58", .6), ((-15.6, .4), (5.6, 4.4), "8FBD78", .7)]  # straw, moss, long grass, damp
 
 
 def quilt(x, z):
-    """The lawn is sewn from large pieces; whole numbers are seams."""
+    """Coordinates of the large pieces from which the lawn is sewn. Whole numbers are seams."""
     return (x + z + .9 * np.sin(z * .35)) / 9.2 + .5, (x - z + .9 * np.sin(x * .31)) / 9.2 + .1
 
 
@@ -320,15 +320,15 @@ def quilting(lines):
             for a, b in zip(points, points[1:]):
                 x, z = a
                 if abs(x) < 24.5 and -21 < z < 20.2 and math.hypot(x, z) > 5.3 and pond(x, z) < -.13 and not (abs(x) < 5.7 and 9.9 < z < 18.2) and not any(inside([(x, z)], line)[0] for line in lines):
-                    way, side = (b - a) * .56, np.array([a[1] - b[1], b[0] - a[0]]) * .075
-                    c = a + way
+                    stitch, side = (b - a) * .56, np.array([a[1] - b[1], b[0] - a[0]]) * .075
+                    c = a + stitch
                     verts = [(*(a - side), .008), (*(c - side), .008), (*a, .022), (*c, .022), (*(a + side), .008), (*(c + side), .008)]
                     out.append(Shape(verts, [(0, 1, 3), (0, 3, 2), (2, 3, 5), (2, 5, 4)], "E9EFC0", PAPER))
     return out
 
 
 def tulip_fields():
-    """Ribbons of flowers run along the bank behind the garden."""
+    """Ribbons of flowers along the bank behind the garden."""
     tones, out = ("coral", "honey", "rose", "cream", "lilac", "apricot", "white", "plum"), []
     for i, z in enumerate(np.arange(22.3, 28.4, .78)):
         for k, (x0, x1) in enumerate(((-31, -12.6), (-11.6, 1.0), (2.0, 13.4), (14.4, 31))):
@@ -360,13 +360,13 @@ def lawn_():
     tone = blend(tone, LAWN[1], smoothstep(mottle(flat).reshape(x.shape), 0, .7) * .7)
     tone = blend(tone, LAWN[2], smoothstep(mottle(flat * .8, 3).reshape(x.shape), 0, .7) * .75)
     tone = blend(tone, LAWN[3], smoothstep(mottle(flat * .7, 8).reshape(x.shape), .1, .8) * .6)
-    for place, (wide, deep), dye, much in TINTS:
-        far = np.hypot((x - place[0]) / wide, (z - place[1]) / deep) + .07 * np.sin(np.arctan2(z - place[1], x - place[0]) * 5)
+    for centre, (wide, deep), dye, much in TINTS:
+        far = np.hypot((x - centre[0]) / wide, (z - centre[1]) / deep) + .07 * np.sin(np.arctan2(z - centre[1], x - centre[0]) * 5)
         tone = blend(tone, dye, smoothstep(far, 1, .82) * much)
     u, v = quilt(x, z)
-    kind = (np.floor(u) * 3 + np.floor(v) * 5) % 4  # mown this way or that, checked, or left alone
+    kind = (np.floor(u) * 3 + np.floor(v) * 5) % 4  # striped in one of two directions, chequered, or plain
     mown = np.select([kind == 0, kind == 2, kind == 3], [np.sin(5 * pi * u), np.sin(5 * pi * v), np.sin(5 * pi * u) * np.sin(5 * pi * v)], 0)
-    hem = np.minimum.reduce([u % 1, 1 - u % 1, v % 1, 1 - v % 1]) * 6.5  # metres to the next seam
+    hem = np.minimum.reduce([u % 1, 1 - u % 1, v % 1, 1 - v % 1]) * 6.5  # metres to the nearest seam
     for i, dye in enumerate(PIECES):
         tone = blend(tone, dye, smoothstep(hem, 0, .55) * .7 * (kind == i))
     tone = tone * (1 + .02 * np.where((np.floor(u) + np.floor(v)) % 2, 1, -1) + .06 * np.clip(mown * 2.5, -1, 1) * (np.abs(y) < .05))[..., None]
@@ -387,13 +387,13 @@ def ribbon(line, width):
 
 
 def maze_paving():
-    """A large stone in each cell that somebody passes, and two side by side on the way to the next: nothing is cut to fit a corner."""
+    """A large stone in each cell of the maze, and two side by side between connected cells. No stone has to be cut to fit a corner."""
 
     def stone(x, z, wide, deep):
         corners = [(x + a * wide / 2 + dice.uniform(-.02, .02), z + b * deep / 2 + dice.uniform(-.02, .02)) for a, b in ((-1, -1), (1, -1), (1, 1), (-1, 1))]
         return slab(corners, .034, dice.choice(PEBBLES), cut=.12).vary(.02)
 
-    lines = [[(int(i), int(j)) for i, j in way.split("-")] for way in OPEN]
+    lines = [[(int(i), int(j)) for i, j in route.split("-")] for route in OPEN]
     out, wide = [], .84
     for i, j in sorted({cell for line in lines for cell in line}):
         out.append(stone(MAZE[0] + (i - COLUMNS // 2) * CELL, MAZE[1] + (j - ROWS // 2) * CELL, wide - .05, wide - .05))
@@ -434,25 +434,25 @@ def paths():
     round_ = lathe([(.36, -.03), (.355, .02), (.31, .035)], "white", PAPER, 11)
     for line in STEPS.values():
         path = curve([(*p, 0) for p in line], 20)[:, :2]
-        way = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
-        for i, at in enumerate(np.arange(.2, way[-1], .86)):
-            x, z = (np.interp(at, way, path[:, k]) for k in (0, 1))
+        distances = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
+        for i, at in enumerate(np.arange(.2, distances[-1], .86)):
+            x, z = (np.interp(at, distances, path[:, k]) for k in (0, 1))
             out.append(round_.copy().paint(PEBBLES[i * 3 % 5]).vary(.03).scale(dice.uniform(.85, 1.2), dice.uniform(.8, 1.05), 1).turn(z=i * 47).move(x + dice.uniform(-.1, .1), z + dice.uniform(-.1, .1)))
     return out
 
 
 def earth():
-    """Under the flowers."""
+    """The soil of the beds."""
     return [patch(outline, .05, "8DA863", FELT, .6, .12, .09, True, tone=.10, wall="8D6A55") for outline, *_ in BEDS] + [seam(outline, .12, .065, "F1EBC8") for outline, *_ in BEDS]
 
 
 def water():
-    """Four sheets of paper, the deepest in the middle, with scalloped rims."""
+    """Four sheets of paper with scalloped rims, the darkest in the middle."""
     out, sides = [], 96
     angle = np.linspace(0, 2 * pi, sides + 1)
 
-    def rim(share, waves, late):
-        far = share * (1 + .022 * np.abs(np.sin(angle * waves / 2 + late)) + .018 * np.sin(angle * 3 + late * 5))
+    def rim(share, waves, phase):
+        far = share * (1 + .022 * np.abs(np.sin(angle * waves / 2 + phase)) + .018 * np.sin(angle * 3 + phase * 5))
         return np.stack([POND[0] + POND_WIDE * far * np.cos(angle), POND[1] + POND_DEEP * far * np.sin(angle)], 1)
 
     shares = 1.03, .80, .57, .32
@@ -503,7 +503,7 @@ def grass():
         for i in range(round(50 * wide * wide)):
             a, far = chance.uniform(0, 2 * pi), wide * chance.random() ** .6
             spot, tall = (x + 1.25 * far * cos(a), z + far * sin(a)), chance.uniform(.75, 1.25) * (1.25 - .5 * far / wide)
-            if any(inside([spot], line)[0] for line in lines) or any(math.dist(spot, other[1:3]) < .6 for other in PROPS_OF_PLACE):
+            if any(inside([spot], line)[0] for line in lines) or any(math.dist(spot, other[1:3]) < .6 for other in INTERACTIVE_PROPS):
                 continue
             if i % 4:
                 out.append(blade.copy().paint(("8FAE55", "A9C46A", "7C9F4C", "C3CF7E")[i % 4]).scale(1.25, 1.25, 2.3 * tall).turn(x=chance.uniform(-14, 14), y=chance.uniform(-14, 14)).move(*spot))
@@ -515,7 +515,7 @@ def grass():
         spot = [(x, z)]
         if math.hypot(x, z) < 5.2 or pond(x, z) > -.12 or any(inside(spot, line)[0] for line in lines) or abs(x) < 5.6 and 10 < z < 18 or math.hypot((x - 15.4) / 4.4, (z + 14.3) / 3.2) < 1:
             continue
-        if any(math.dist((x, z), other[1:3]) < .8 for other in PROPS_OF_PLACE):
+        if any(math.dist((x, z), other[1:3]) < .8 for other in INTERACTIVE_PROPS):
             continue
         if mottle(np.array(spot) * 1.6, 5)[0] < .02 + .35 * chance.random():
             continue
@@ -562,7 +562,7 @@ def ground(folder, props):
     return out
 
 
-# ---- for the game: where one may walk, sit, arrive and leave ------------------------------------------------------
+# ---- data for the game: where friends can walk, sit, arrive and leave ----------------------------------------------
 
 UNDERFOOT = ("FallenTulips", "LilyPads", "Reeds", "Dragonfly", "Ladybirds", "Butterfly", "Songbird", "LowHedge", "Bridge", "PicnicQuilt", "Croquet", "TinyToad", "Fern", "Daisies", "Poppies", "Tulips", "Lavender", "Lupins", "Alliums", "Hollyhock", "SoftBed")
 
@@ -583,7 +583,7 @@ def obstacles(props):
     for model, x, z, face, size, y in props:
         if within(x, z, -.8) and not model.split("/")[-1].startswith(UNDERFOOT):
             out += placed_foot(model, x, z, face, size)
-    for name, x, z, face, size, answer in PROPS_OF_PLACE:
+    for name, x, z, face, size, answer in INTERACTIVE_PROPS:
         if "BellLamp" in name:
             out.append([(x + a, z + b) for a, b in around(6, .2)])
         elif answer != "Touch" and not name.startswith(WALK_THROUGH + ("SoftBed",)) and not any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS):
@@ -609,14 +609,14 @@ def spot(x, z, face=0):
 STROLL = [(-1.2, -13.2), (4.4, -10.4), (-4.2, -10.6), (.8, -7.3), (3.6, -2.4), (-3.4, 2.2), (-8.4, -6.4), (-13.6, -8.4), (-8.9, -15.6), (-13.3, -14.6), (9.8, -8), (10.2, -17.3), (20.4, -17.6), (9.4, -2.2), (13.4, -4.2), (18.2, -4.8),
           (9.6, 7.4), (14.6, 9.4), (21.2, 15.4), (13.4, 16.9), (7.6, 17.8), (0, 8.0), (-9.2, 4.6), (-15.6, 1.85), (-10.8, 9.6), (-15.2, 10.2), (-9.2, 15.6), (-21.4, 2.6), (-19.8, -2.6), (.5, 14.7), (6.6, 7.4), (8.4, 2.2)]
 
-QUESTS = [  # 2.5 m off the paths; where the lost thing may lie is out of the picture in which its owner speaks
+QUESTS = [  # 2.5 m off the paths; the lost item may only be where it is out of view while the quest giver speaks
     ((7.8, -16.8, -20), [(20.9, -14.6), (-6.6, -16.4), (13.8, -1.2)]),
     ((-9.6, -17.4, 20), [(-21.4, -13.4), (3.0, -12.0), (-10.8, -1.8)]),
     ((-9.0, 7.0, 30), [(-20.6, 10.8), (-21.6, 4.2), (2.4, 3.0)]),
     ((18.6, -7.8, -40), [(22.2, -12.4), (9.6, -5.6), (12.0, -18.6)]),
     ((9.2, 11.8, -30), [(22.0, 10.2), (10.2, 1.4), (-3.6, 7.2)]),
 ]
-TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+TRAILS = {  # the start, its rotation, and the side on which an object stands; two routes from there
     "Tansy": [
         ((-6.2, -9.8, 30, 180), [
            [(-7.6, -7.6), (-9.8, -6.4), (-12.4, -5.2), (-16.6, -4.8), (-18.2, -4.6), (-19.8, -3.2), (-21.4, -0.6), (-21.6, 3.4)],
@@ -628,7 +628,7 @@ TRAILS = {  # where somebody waits, the turn, and on which side something stands
         ((7.8, -5, -30, 180), [
            [(9.6, -7), (11.2, -7.8), (10.6, -9.2), (8.6, -9.2), (6.6, -8.2), (4.6, -9.2), (3.2, -9.1), (1.4, -8.3), (-1.2, -8.3), (-2.8, -9.0), (-4.1, -8.9)],
            [(9.4, -7.5), (9.8, -9.4), (9.4, -11.9), (9.7, -14), (10.9, -15.3), (12.4, -16.4), (13.6, -18.1), (16.4, -18.4), (20.4, -17.2), (22, -13.6), (22.1, -10.6)]]),
-        ((-4.8, .9, 20, 220), [  # whoever arrives sees it beside her own portrait
+        ((-4.8, .9, 20, 220), [  # on arrival, it is visible beside her portrait
            [(-7.3, -0.4), (-7.6, -2.6), (-9.4, -4.4), (-11.4, -6.2), (-13.8, -6), (-15.2, -5), (-17.6, -4.75), (-19.2, -4), (-20.4, -2.2)],
            [(-7, 2.2), (-9.8, 3.6), (-12.4, 4.8), (-12.6, 7.4), (-13.2, 9.4), (-15.4, 10), (-17.8, 10.2), (-19.2, 11.2), (-20, 12.4), (-20.6, 14.2), (-21.9, 17)]])]
 }
@@ -639,13 +639,13 @@ SHIMMER = [
 ]
 
 
-def game(props):
+def game_data(props):
     return {
         "walkable": outline(),
         "spawnPoints": {"GardenCenterSpawnPoint": spot(0, -3.9), "GardenTownAccessSpawnPoint": spot(0, -16.2, 180)},
         "waysOut": {"SaltmereBay": spot(0, -19.5)},
-        "lamps": [[x, z] for name, x, z, *_ in PROPS_OF_PLACE if name.startswith("BellLamp")],
-        "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
+        "lamps": [[x, z] for name, x, z, *_ in INTERACTIVE_PROPS if name.startswith("BellLamp")],
+        "seats": [spot(x, z, face) for name, x, z, face, _, answer in INTERACTIVE_PROPS if answer == "Sit"],
         "stroll": STROLL,
     }
 
@@ -655,15 +655,15 @@ def placed(props):
 
 
 def area(x, z):
-    """One of nine, each as large as a view; the outskirts go with the nearest."""
+    """One of nine areas, each as large as a view. Models at the edge belong to the nearest one."""
     return ("South", "", "North")[int(np.sign(round(z / 14))) + 1] + ("West", "", "East")[int(np.sign(round(x / 16))) + 1] or "Middle"
 
 
-def answering(folder):
-    """What answers to a child stands in the game as a thing of its own, made from the template of its name; what can be carried stays where it was put."""
-    write_answers(folder / "Props/Garden", THINGS, model_of)
+def write_interactive_props(folder):
+    """Writes the templates and the positions of all props that react to the player. Props that can be carried keep their positions in saved games."""
+    write_templates(folder / "Props/Garden", THINGS, model_of)
     children, count = [], Counter()
-    for name, x, z, face, size, answer_ in PROPS_OF_PLACE:
+    for name, x, z, face, size, answer_ in INTERACTIVE_PROPS:
         count[name] += 1
         data = {"AssetReference": f"Props/Garden/{name}" if name in THINGS else f"Props/{name}"}
         high = -.1 if name == "DuckFamily" else -.05 if name == "Frog" else .05 if any(inside([(x, z)], loop(outline, .5))[0] for outline, *_ in BEDS) else 0
@@ -673,7 +673,7 @@ def answering(folder):
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 2, 3]}}
         thing = {"name": f"{name}{count[name]}", "position": [x, high, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
-    write_things(folder / "Scenery/Garden/Things.template.json", children)
+    write_positions(folder / "Scenery/Garden/Things.template.json", children)
 
 
 def make(folder, wanted):
@@ -681,14 +681,14 @@ def make(folder, wanted):
     models.mkdir(parents=True, exist_ok=True)
     for name in MODELS:
         if not wanted or name in wanted:
-            dice.seed(name)  # a toy comes out the same, whatever is made before it
+            dice.seed(name)  # the toy does not depend on what was made before it
             write_toy(models / f"{name}.glb", trim(shade(MODELS[name](), ground=name not in HIGH)))
     dice.seed("plan")
-    props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in things()]
-    plan = {"obstacles": obstacles(props), **game(props)}
-    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, PROPS_OF_PLACE)
+    props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in placements()]
+    plan = {"obstacles": obstacles(props), **game_data(props)}
+    lists, reachable = errands([exit_["at"][::2] for exit_ in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, INTERACTIVE_PROPS)
     spots = [spot_["at"][::2] for key in ("spawnPoints", "waysOut") for spot_ in plan[key].values()]
-    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["GardenCenterSpawnPoint"]["at"][::2], spots + plan["stroll"] + reachable, .34)
+    check_reachable(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["GardenCenterSpawnPoint"]["at"][::2], spots + plan["stroll"] + reachable, .34)
     if not wanted or "Ground" in wanted:
         for old in [*models.glob("Ground*.glb"), *models.glob("Water[0-9]*.glb"), *models.glob("Grass*.glb")]:
             old.unlink()
@@ -697,9 +697,9 @@ def make(folder, wanted):
         floor = [thing for thing in json.loads(listed.read_text())["models"] if thing["model"].startswith((GARDEN + "Ground", GARDEN + "Water", GARDEN + "Grass"))]
     plan = {"models": floor + placed(props), **plan, **lists}
     listed.write_text(tidy(plan))
-    ways(folder, "Garden", plan)
-    scenery(folder, "Garden", plan["models"], area)
-    answering(folder)
+    write_navigation(folder, "Garden", plan)
+    write_scenery(folder, "Garden", plan["models"], area)
+    write_interactive_props(folder)
 
 
 if __name__ == "__main__":

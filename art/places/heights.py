@@ -1,10 +1,10 @@
 """Nimbrel Heights: five clouds, and the rope bridges between them.
 
 blender -b --python art/places/heights.py -- content/heights [Ground | names of models ...]
-makes everything, or only what is named, and arranges the place anew.
+makes all models, or only the named ones, and writes the whole arrangement again.
 
-All places here are (x, z) as in the game: x to the right, z away from the viewer. `face` turns a thing like the kit's
-turn(z=...): at 0 it looks at the viewer, at 90 to the right.
+Positions are (x, z) as in the game: x to the right, z away from the camera. `face` rotates a model like the kit's turn(z=...): at 0 it faces the
+camera, at 90 it looks to the right.
 """
 import json
 import sys
@@ -20,8 +20,8 @@ PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
 from aloft import *
 from clouds import *
-from answers import answer, seat, write_answers, write_things
-from arrange import check, footprints, scenery, tidy, ways
+from answers import answer, seat, write_templates, write_positions
+from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from glb import shade, trim, write
 from ground import inside, loop, shrink
@@ -31,11 +31,11 @@ from motion import write_toy
 from seaside import cafe_table
 
 HEIGHTS, TOWN, BEACH, PROP = "Models/Heights/", "Models/Saltmere/", "Models/Beach/", "Models/"
-ISLAND = 4, 112  # as it is seen over the rim of the square
+ISLAND = 4, 112  # where it is visible over the rim of the square
 
 # ---- the clouds -------------------------------------------------------------------------------------------------
 
-CLOUDS = {  # the edge of what is level
+CLOUDS = {  # the edges of the level areas
     "Arrival": [(-20.8, -12), (-19.4, -15.4), (-15.6, -16.6), (-11.8, -15.4), (-9.8, -12.2), (-10.6, -9.1), (-13.6, -7.4), (-17.4, -7.8), (-20, -9.4)],
     "Square": [(-8.4, -1.2), (-7.2, -4.8), (-3.6, -6.6), (.2, -6), (2.2, -4.6), (4.4, -5.6), (7.6, -4.9), (9.4, -1.8), (8.8, 2), (7.4, 5), (4, 6.6), (.6, 5.9), (-2.6, 6.9),
                (-6.4, 5.8), (-8, 2.6)],
@@ -43,7 +43,7 @@ CLOUDS = {  # the edge of what is level
     "Workshop": [(-21.2, 12), (-20, 8.8), (-16.8, 7.2), (-13, 7.6), (-10.4, 9.6), (-9.8, 13), (-11.8, 16.4), (-15.6, 17.6), (-19.4, 16.2)],
     "Lookout": [(8.6, 13.2), (9.6, 10.2), (12.6, 8.8), (16.4, 9.2), (19.4, 11.4), (19.8, 15), (17.4, 18), (13.4, 18.6), (10, 16.8)],
 }
-WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 * pi, 10)[:-1]]  # a hole in the square: one looks down through it
+WINDOW = [(5.2 + 1.6 * cos(a), -1.2 + 1.35 * sin(a)) for a in np.linspace(0, 2 * pi, 10)[:-1]]  # a hole in the square to look down through
 BRIDGES = [((-10.6, -9.3), (-7.1, -5)), ((9.2, -2.2), (14.2, -4.4)), ((-7.2, 4.6), (-11.4, 8.7)), ((6.8, 5.5), (9.7, 10.2))]
 
 MODELS = {
@@ -53,7 +53,7 @@ MODELS = {
     "FeltSun": felt_sun, "RainJars": rain_jars, "Spindles": spindles, "WindOrgan": wind_organ, "CandyStall": candy_stall, "Luggage": luggage, "LiftBasket": lift_basket, "Whirl": whirl, "WhirlSmall": partial(whirl, 1.8, ("lilac", "white", "rose", "honey")), "BirdBoard": bird_board,
     "StarFlowers": star_flowers, "StarFlowersRose": partial(star_flowers, 3), "RainCloud": rain_cloud,
 }
-FAR, TINY = {"IslandFar": island_far, "SeaFar": sea_far, "CloudsBelow": clouds_below}, 16  # nothing shades these; made small, or the game would draw them in hundreds of pieces
+FAR, TINY = {"IslandFar": island_far, "SeaFar": sea_far, "CloudsBelow": clouds_below}, 16  # not shaded, and scaled down: otherwise the game would draw them in hundreds of pieces
 
 
 def bridges():
@@ -62,7 +62,7 @@ def bridges():
 
 
 def railings(outline):
-    """Where nobody crosses over; here and there the wool itself is enough."""
+    """Railings around a cloud, except at the bridges. In some gaps, the wool itself is enough."""
     gates, posts = [end for ends in BRIDGES for end in ends], loop(outline, 2.05)
     for i, (a, b) in enumerate(zip(posts, np.roll(posts, -1, axis=0))):
         x, z = (a + b) / 2
@@ -70,7 +70,7 @@ def railings(outline):
             yield railing(seed=i % 3).scale(math.dist(a, b) / 2).turn(z=degrees(atan2(b[1] - a[1], b[0] - a[0]))).move(x, z)
 
 
-STEPS = {  # felt discs lead from the bridges to what is worth a visit
+STEPS = {  # felt discs lead from the bridges to places worth a visit
     "Arrival": [[(-18.2, -12.2), (-15.8, -11.6), (-13.4, -11.0), (-11.6, -10.2)]],
     "Square": [[(-6.6, -4.4), (-5.0, -3.0), (-3.2, -1.6)], [(-6.6, 4.0), (-5.0, 2.9), (-3.0, 1.4)], [(6.2, 4.6), (5.0, 2.9), (3.0, 1.3)], [(8.6, -1.6), (7.6, .6), (5.6, 1.5)]],
     "Port": [[(14.9, -4.7), (16.4, -5.2), (18.2, -5.4)]],
@@ -81,13 +81,13 @@ WINDMILL = -.2, .1  # sewn into the middle of the square
 
 
 def window_rim():
-    """A felt ring, in many colours, to lean over and look down."""
+    """A felt ring in many colours, to lean over and look down."""
     ring = shrink(loop(WINDOW, .2), -.3)
     ring = np.column_stack([ring, np.full(len(ring), .05)])
     return [tube([ring[(i + k) % len(ring)] for k in range(5)], .1, ("coral", "cream", "honey", "cream", "teal", "cream")[i // 4 % 6], FELT) for i in range(0, len(ring) - 2, 4)]
 
 
-def things():
+def placements():
     out = [(HEIGHTS + "BridgeRope", *spot_) for spot_ in bridges()]
     arrival = [(TOWN + "SkyStairs", -23.0, -12, -107, 1, -4.15)]
     square = [("TowerLilac", -3.6, 4.7, 6, 1.1), ("TowerMint", 2.4, 4.5, -8), ("TowerHoney", 4.4, 4.6, -16, .8), ("CandyStall", -6.0, -1.6, 34), ("Garland", -.65, 3.95, 1, .55, 1.9), ("PaperFlock", 0, 1, 0)]
@@ -101,11 +101,11 @@ def things():
     return out + [(name if "/" in name else HEIGHTS + name, *spot_) for name, *spot_ in arrival + square + bushes + workshop + sky]
 
 
-# ---- for the game: where one may walk, arrive and leave ---------------------------------------------------------
+# ---- data for the game: where friends can walk, arrive and leave ------------------------------------------------
 
 
 def walkable():
-    """The level tops and the bridges, as one outline."""
+    """The level areas and the bridges, as one outline."""
     parts = [shrink(loop(outline, .6), .4) for outline in CLOUDS.values()]
     for (x, z, turn), wide, long in ((spot_, 1.0, SPAN / 2 + 1) for spot_ in bridges()):
         a = radians(turn)
@@ -126,7 +126,7 @@ MAKERS = {name: make_ for name, make_ in MODELS.items() if not name.startswith((
 
 def obstacles(props):
     out, feet = [shrink(loop(WINDOW, .5), -.3).tolist()], {}
-    standing = [(name, x, z, face, size, 0) for name, x, z, face, size, answer_ in PROPS_OF_PLACE if answer_ not in ("Carry", "Touch")]
+    standing = [(name, x, z, face, size, 0) for name, x, z, face, size, answer_ in INTERACTIVE_PROPS if answer_ not in ("Carry", "Touch")]
     for model, x, z, face, size, high in props + standing:
         name = model.split("/")[-1]
         if name in MAKERS:
@@ -141,14 +141,14 @@ def spot(x, z, face=0):
     return {"at": [x, 0, z], "turn": (180 - face) % 360}
 
 
-QUESTS = [  # off the felt discs; what the wind took from a cloud lies over a bridge, or on the other rim
+QUESTS = [  # off the felt discs; the lost item is beyond a bridge, or at the other end of the cloud
     ((-13.1, -14.4, 20), [(-6.3, 2.4), (1.8, -3.2)]),
     ((-15.9, 13.2, 0), [(-13.4, 8.6), (-5.3, -3.4)]),
     ((15.6, -7.6, -30), [(7.2, -3.6), (3.5, .5)]),
     ((-11.8, 11.9, 10), [(-3.5, -5.0), (-3.1, -.2)]),
     ((10.7, 15.3, -10), [(19.1, 14.1), (5.2, 3.2), (7.9, -1.2)]),
 ]
-TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+TRAILS = {  # the start, its rotation, and the side on which an object stands; two routes from there
     "Tansy": [
         ((-14.5, -8.6, 130, 240), [
            [(-13.4, -9.8), (-10.9, -9.7), (-7.1, -5), (-4.8, -3.4), (-3.2, -1), (-3, 1.4), (-5.2, 2.4)],
@@ -169,7 +169,7 @@ SHIMMER = [
     [(7, [(-5.4, 2.8), (-9.3, 6.65), (-12.6, 9.5)]), (5, [(-2.4, .8), (1, 1.6), (4.4, 1.6)]), (5, [(6.8, 5.5), (8.25, 7.85), (10.4, 11.2)])],
     [(5, [(-16.6, -11.9), (-14.5, -11.4), (-11.4, -11)]), (6, [(8.2, -.2), (6.4, 2.2), (2.6, 1.4)]), (6, [(14.9, -5), (16.8, -5.9), (18.9, -6.2)])],
 ]
-PROPS_OF_PLACE = [(name, x, z, face, size, answer) for answer, spots in {
+INTERACTIVE_PROPS = [(name, x, z, face, size, answer) for answer, spots in {
     "Carry": [("Crate", 17.3, -9.3, 20, 1), ("Crate", 18.4, -9.6, 70, 1), ("Barrel", -18.9, 12.9, 0, 1), ("ToyBall", 1.2, -2.2, 0, 1), ("ToyBall", 13.2, 14.4, 0, 1)],
     "Sit": [("Bench", -16.9, -13.9, 8, 1), ("Bench", -.5, 2.9, 0, 1), ("Hammock", 13.6, 16.4, 6, 1)],
     "Spin": [("Whirl", -7.8, .8, 12, .88), ("WhirlSmall", 8, 3.0, -14, 1), ("Whirl", -19.9, 13.4, 20, 1), ("WhirlSmall", 17.9, 11.4, -10, 1), ("WhirlSmall", -12.2, -8.9, 10, 1)],
@@ -194,15 +194,15 @@ BORROWED = {"SkyBalloon": TOWN, "Windsock": TOWN, "CafeTable": BEACH, "Hammock":
 
 
 def model_of(name):
-    """None for what only listens: a door, the roof of the candy stall."""
+    """The model of a prop. None if the prop only receives taps for a part of the scenery, such as a door or the roof of the candy stall."""
     return HEIGHTS + name if name in MODELS else BORROWED[name] + (name.lower() if name == "Lantern" else name) if name in BORROWED else None
 
 
-def answering(folder):
-    """What answers to a child stands in the game as a thing of its own; what can be carried stays where it was put."""
-    write_answers(folder / "Props/Heights", THINGS, model_of)
+def write_interactive_props(folder):
+    """Writes the templates and the positions of all props that react to the player. Props that can be carried keep their positions in saved games."""
+    write_templates(folder / "Props/Heights", THINGS, model_of)
     children, count = [], Counter()
-    for name, x, z, face, size, answer_ in PROPS_OF_PLACE:
+    for name, x, z, face, size, answer_ in INTERACTIVE_PROPS:
         count[name] += 1
         data = {"AssetReference": f"Props/Heights/{name}" if name in THINGS else f"Props/{name}"}
         proxy = {"type": "AdventureModePropProxy", "_id": None, "_data": data}
@@ -210,21 +210,21 @@ def answering(folder):
             proxy = {"type": "GameObjectProxy", "_data": data | {"SerializeData": False, "Bounds": [0, 1, 0, 3, 3, 3]}}
         thing = {"name": f"{name}{count[name]}", "position": [x, 0, z], "rotation": (180 - face) % 360, "components": [proxy]}
         children.append(thing | ({"scale": size} if size != 1 else {}))
-    write_things(folder / "Scenery/NimbrelHeights/Things.template.json", children)
+    write_positions(folder / "Scenery/NimbrelHeights/Things.template.json", children)
 
 
-def game(props):
+def game_data(props):
     return {
         "spawnPoints": {"NimbrelHeightsCenterSpawnPoint": spot(-1, -2.8), "NimbrelHeightsTownAccessSpawnPoint": spot(-13.4, -11.4, 130)},
         "waysOut": {"SaltmereBay": spot(-19.2, -12, 270)},
-        "lamps": [[x, z] for name, x, z, *_ in PROPS_OF_PLACE if name == "Lantern"],
-        "seats": [spot(x, z, face) for name, x, z, face, _, answer in PROPS_OF_PLACE if answer == "Sit"],
+        "lamps": [[x, z] for name, x, z, *_ in INTERACTIVE_PROPS if name == "Lantern"],
+        "seats": [spot(x, z, face) for name, x, z, face, _, answer in INTERACTIVE_PROPS if answer == "Sit"],
         "stroll": [(-1, -.6), (-5, .4), (1.7, 2.6), (-2, -4.8), (6, 1.3), (17.3, -4.9), (17.4, -7.7), (-14.4, -10.2), (-15.2, -13), (-14.6, 11), (-17.4, 10), (13, 13.2), (15.8, 15.8), (11.2, 11)],
     }
 
 
 def area(x, z):
-    """Each cloud with all that stands on it; what drifts around them belongs to the distance."""
+    """The nearest cloud. Everything between the clouds belongs to "Distance"."""
     if abs(x) > 24.5 or not any(edge_distance(np.array([(x, z)]), np.array(outline))[0] < 3.2 for outline in CLOUDS.values()):
         return "Distance"
     return min(CLOUDS, key=lambda name: edge_distance(np.array([(x, z)]), np.array(CLOUDS[name]))[0])
@@ -246,11 +246,11 @@ def ground(folder, wanted):
 def make(folder, wanted):
     models = folder / "Models/Heights"
     models.mkdir(parents=True, exist_ok=True)
-    props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in things()]
-    plan = {"walkable": walkable(), "obstacles": obstacles(props), **game(props)}
-    lists, reachable = errands([way["at"][::2] for way in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, PROPS_OF_PLACE)
+    props = [(*spot_, *(0, 1, 0)[len(spot_) - 3:]) for spot_ in placements()]
+    plan = {"walkable": walkable(), "obstacles": obstacles(props), **game_data(props)}
+    lists, reachable = errands([exit_["at"][::2] for exit_ in plan["waysOut"].values()], QUESTS, TRAILS, SHIMMER, INTERACTIVE_PROPS)
     spots = [spot_["at"][::2] for key in ("spawnPoints", "waysOut") for spot_ in plan[key].values()]
-    check(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["NimbrelHeightsCenterSpawnPoint"]["at"][::2], spots + plan["stroll"] + reachable)
+    check_reachable(plan["walkable"], plan["obstacles"], plan["spawnPoints"]["NimbrelHeightsCenterSpawnPoint"]["at"][::2], spots + plan["stroll"] + reachable)
     for name in MODELS:
         if not wanted or name in wanted:
             dice.seed(name)
@@ -260,12 +260,12 @@ def make(folder, wanted):
             write(models / f"{name}.glb", make_().scale(1 / TINY))
     placed = [{"model": model, "at": [x, high, z], "turn": (180 - face) % 360, "size": size} for model, x, z, face, size, high in props]
     for i, bridge in enumerate(thing for thing in placed if thing["model"] == HEIGHTS + "BridgeRope"):
-        bridge["name"] = f"Bridge{i + 1}"  # by which its boards know their note
+        bridge["name"] = f"Bridge{i + 1}"  # the sounds of the boards depend on this name
     plan = {"models": ground(models, wanted) + placed, **plan, **lists}
     (PLANS / "heights.json").write_text(tidy(plan))
-    ways(folder, "NimbrelHeights", plan)
-    scenery(folder, "NimbrelHeights", plan["models"], area)
-    answering(folder)
+    write_navigation(folder, "NimbrelHeights", plan)
+    write_scenery(folder, "NimbrelHeights", plan["models"], area)
+    write_interactive_props(folder)
 
 
 if __name__ == "__main__":

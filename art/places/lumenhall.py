@@ -1,9 +1,9 @@
-"""The Crystal Lumenhall: a hall of lilac, birch and lit glass, open to the viewer, that a child furnishes.
+"""The Crystal Lumenhall: a hall of lilac, birch and lit glass, open towards the camera, which the player furnishes.
 
 blender -b --python art/places/lumenhall.py -- content/lumenhall [names of models ...]
 
-The hall reaches from x = -6 to 6 and from z = 0 at the viewer to 6. Floor and walls can be papered: they are even, and their
-texture coordinates are metres.
+The hall reaches from x = -6 to 6, and from z = 0 at the front to 6. Floor and walls can be papered: they are flat, and their texture coordinates are in
+metres.
 """
 import sys
 from functools import partial
@@ -11,7 +11,7 @@ from math import cos, pi, sin
 from pathlib import Path
 
 sys.path.insert(0, str(Path(__file__).resolve().parent.parent / "kit"))
-from answers import answer, write_answers
+from answers import answer, write_templates
 from glb import trim, write
 from places import crystal
 from props import *
@@ -22,7 +22,7 @@ TRIM, LILAC, COOL, ROSE = "F5E8D0", "CDBFE0", "BDB6DC", "E6CDD8"
 
 
 def even(width, height, cell, paint):
-    """A flat piece in the (x, z) plane that faces the viewer. `paint` gives the colour of a spot."""
+    """A flat piece in the (x, z) plane that faces the camera. `paint` returns the colour of a point."""
     xs, zs = (np.unique(np.concatenate([np.arange(0, size, cell), [size]])) for size in (width, height))
     spots = [(x, z) for z in zs for x in xs]
     wide = len(xs)
@@ -34,7 +34,7 @@ def even(width, height, cell, paint):
 
 
 def panel(width, colour):
-    """Wallpaper with broad stripes that are hardly seen, a little darker below."""
+    """Wallpaper with broad, faint stripes, a little darker below."""
     def paint(x, z):
         return mix(mix(colour, "white", .1 if int(x / .5 + .01) % 2 else 0), "lilac", .18 * max(0, 1 - z / 1.2))
 
@@ -70,27 +70,27 @@ def floor():
     return join(tiles)
 
 
-# ---- what frames them -------------------------------------------------------------------------------------------------
+# ---- skirting boards and cornices -------------------------------------------------------------------------------------
 
 
 def ledge(length, thick, high, z, out=.05):
-    """Runs along a wall on the inner side."""
+    """A ledge along the inner side of a wall."""
     return box(length, thick, high, TRIM, WOOD, .025).move(0, thick / 2 - out, z)
 
 
-# ---- what is seen through the windows ---------------------------------------------------------------------------------
+# ---- the views from the windows ---------------------------------------------------------------------------------------
 
-WIDE = 1.32  # of a window
+WIDE = 1.32  # of a window, in metres
 DUSK = ("FFD9A8", "F3B9B4", "B9A6DC", "8C93CF")  # from the horizon up
 
 
 def pane(outline, colour, near):
-    """A sheet of lit paper; the nearer, the further in front."""
+    """A sheet of lit paper. `near` is its position in front of the others."""
     return cutout(outline, .004, colour, GLOW, 0).move(0, -.052 - .005 * near)
 
 
 def ridge(points, colour, near, low=0):
-    """All that lies below a line from one side of the window to the other."""
+    """Everything below a line from one side of the window to the other."""
     return pane([(WIDE / 2, low), (-WIDE / 2, low), *curve([(x * WIDE / 2, z) for x, z in points], 4)], colour, near)
 
 
@@ -142,12 +142,12 @@ def heights():
 
 
 def tall_window(high, view):
-    """Below there is something to see; its head is of coloured glass."""
+    """A window with a view below, and coloured glass in its arch."""
     top, radius = high - WIDE / 2, WIDE / 2
     fan = []
     for i, colour in enumerate(("B79BE0", "F0A091", "F7CB72", "8FCFC2", "86BFE2")):
         turn = [pi * (i + k / 4) / 5 for k in range(5)]
-        fan.append(pane([(r * cos(a), top + r * sin(a)) for r, way in ((.22, turn), (radius, turn[::-1])) for a in way], colour, 10))
+        fan.append(pane([(r * cos(a), top + r * sin(a)) for r, angles in ((.22, turn), (radius, turn[::-1])) for a in angles], colour, 10))
     spokes = [tube([(.2 * cos(a), -.1, top + .2 * sin(a)), (radius * cos(a), -.1, top + radius * sin(a))], .02, TRIM, WOOD, 4) for a in np.linspace(0, pi, 6)[1:-1]]
     hub = join(cutout(disc(.2, 0, 0, 20)[:11], .02, "FFE9B5", GLOW, 0).move(0, -.1, top), tube([(.21 * cos(a), -.1, top + .21 * sin(a)) for a in np.linspace(0, pi, 9)], .022, TRIM, WOOD, 4))
     bars = [box(.045, .1, top, TRIM, WOOD, 0).move(0, -.07), box(WIDE, .12, .055, TRIM, WOOD, 0).move(0, -.07, top - .03)]
@@ -155,7 +155,7 @@ def tall_window(high, view):
 
 
 def frame():
-    """Skirting boards, cornices, the edge of the floor and the windows."""
+    """Skirting boards, cornices, the edge of the floor, and the windows."""
     across = [ledge(2 * HALF + .5, .3, .2, 0), ledge(2 * HALF + .6, .34, .18, HIGH - .04, .07)]
     along = [ledge(DEEP + .1, .3, .2, 0), ledge(DEEP + .2, .34, .18, HIGH - .04, .07)]
     sides = [part.copy().turn(z=turn).move(x, DEEP / 2) for part in along for turn, x in ((90, -HALF), (-90, HALF))]
@@ -166,18 +166,18 @@ def frame():
 
 
 def column(colour):
-    """Stands in the wall, where no furniture could."""
+    """A crystal column inside the wall, where it is not in the way of furniture."""
     foot = lathe([(.36, 0), (.39, .05), (.3, .17)], TRIM, WOOD, 12)
     return join(crystal(HIGH - .25, colour, .26), foot)
 
 
 def eye():
-    """Of somebody who looks through the telescope. It looks up."""
+    """The large eye of a friend who looks through the telescope. It looks up."""
     return join(ball(.085, "white", ENAMEL, 14), ball(.05, "sea", ENAMEL, 12).scale(1, 1, .5).move(0, 0, .066), ball(.028, "ink", ENAMEL, 10).scale(1, 1, .5).move(0, 0, .084))
 
 
 def wrennas_corner():
-    """A shelf on the wall with what Wrenna needs for flying. It stays hers."""
+    """A shelf on the wall with everything that Wrenna needs for flying. The player can't take it away."""
     board = join(box(.9, .26, .05, "birch", round=.02), [box(.05, .2, .16, "birch", round=.015).move(x, .02, -.15) for x in (-.34, .34)])
     goggles = [join(lathe([(.075, 0), (.088, .014), (.08, .05)], "walnut", WOOD, 14), lathe([(.062, .05), (.06, .057)], "sky", ENAMEL, 14)).turn(x=74).move(x, -.03, .15) for x in (-.28, -.1)]
     strap = tube([(-.37, .0, .14), (-.4, .07, .1), (-.19, .1, .08), (.02, .07, .1), (-.01, .0, .14)], .018, "coral", FELT, 5)
@@ -190,13 +190,13 @@ def carpet():
 
 
 def fish_of_light():
-    """What the magic lantern throws onto the walls. It swims to the right."""
+    """A fish that the magic lantern projects onto the walls. It swims to the right."""
     body = [(.3 * cos(a) * (1 if cos(a) > 0 else .8), .13 * sin(a)) for a in np.linspace(-2.7, 2.7, 15)]
     return join(cutout(body + [(-.42, .15), (-.36, 0), (-.42, -.15)], .006, "8FDCE8", GLOW, 0), cutout(disc(.022, .17, .035, 8), .009, "2F5F83", GLOW, 0))
 
 
 def round_door():
-    """The way home. The button shows its photograph: the Gallery makes it of this model with turn=8 pitch=4."""
+    """The door to the town. The exit button shows a picture of it, which the Gallery makes with turn=8 pitch=4."""
     leaf = cutout(disc(.55, sides=28), .08, "coral", WOOD, .01)
     seams = [box(.022, .02, 2 * (.5 ** 2 - x * x) ** .5, "brick", WOOD, 0).move(x, -.045, -(.5 ** 2 - x * x) ** .5) for x in (-.32, -.11, .11, .32)]
     ring = tube([(x * .58, -.02, z * .58) for x, z in disc(1, sides=28) + [(1, 0)]], .085, "birch", WOOD, 10)
@@ -218,12 +218,12 @@ def make(folder, wanted):
         if wanted and name not in wanted:
             continue
         dice.seed(name)
-        if name in SURFACES:  # all of it can be seen, and each corner has its shade
+        if name in SURFACES:  # the front is completely visible, and each corner has its shade
             around_ = [maker() for other, maker in SURFACES.items() if other != name] + [frame()] + [column("lilac").move(x, DEEP + .12) for _, x in COLUMNS]
             write(home / f"{name}.glb", shade(SURFACES[name](), ground=False, neighbours=around_))
         else:
             write(home / f"{name}.glb", trim(shade(MODELS[name](), ground="Crystal" in name)))
-    write_answers(folder / "Props/Lumenhall", ANSWERS, lambda name: f"Models/Lumenhall/{name.replace('_', '')}")
+    write_templates(folder / "Props/Lumenhall", ANSWERS, lambda name: f"Models/Lumenhall/{name.replace('_', '')}")
 
 
 if __name__ == "__main__":

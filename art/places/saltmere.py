@@ -1,8 +1,7 @@
-"""Saltmere Bay: where everything stands, and the ground under it.
+"""Saltmere Bay: what stands where, and the ground.
 
-blender -b --python art/places/saltmere.py -- content/saltmere [Models to make again, or Ways: only what lies where ...]
-Positions are (x, z) of the game, which are x and y here; turns count against the clock as in the kit, 0 faces the
-viewer.
+blender -b --python art/places/saltmere.py -- content/saltmere [models to make again, or Ways: only the arrangement]
+Positions are (x, z) of the game, which are called x and y here. Rotations are counter-clockwise as in the kit, and at 0 a model faces the camera.
 """
 import json
 import sys
@@ -13,11 +12,11 @@ from mathutils.kdtree import KDTree
 
 PLANS = Path(__file__).resolve().parent
 sys.path.insert(0, str(PLANS.parent / "kit"))
-from answers import answer, as_seen, bumped, carried, seat, set_out, toggled
+from answers import answer, touched_exactly, bumped, carried, seat, write_props, toggled
 from glb import trim, write
 from ground import *
 from animals import *
-from arrange import check, footprints, scenery, tidy, ways
+from arrange import check_reachable, footprints, write_scenery, tidy, write_navigation
 from errands import errands
 from garden import flower_bed
 from harbour import *
@@ -35,7 +34,7 @@ PINE, PINK = ("pine", "moss"), ("coral", "rose")
 
 # ---- models ---------------------------------------------------------------------------------------------
 
-SHARED = {  # these stand in content/props
+SHARED = {  # these are in content/props
     "bench": bench, "lantern": lantern, "gazebo": gazebo, "crate": crate, "barrel": barrel, "tree": tree, "Table": table,
 }
 
@@ -45,7 +44,7 @@ def garland(length):
 
 
 def low_stool(colour="coral"):
-    """As high as a bench."""
+    """A stool as high as a bench."""
     return stool(colour).scale(1.25, 1.25, .93)
 
 
@@ -65,7 +64,7 @@ MODELS = {
     "SleepingMoon": sleeping_moon,
     "CottageHoney": cottage,
     "CottageSky": partial(cottage, "D6E6EA", "coral", "honey", 2.5, "cream"),
-    "TallLilac": partial(tall_house, has_vane=False),  # one looks over its roof into the gardens
+    "TallLilac": partial(tall_house, has_vane=False),  # low enough to see the gardens behind it
     "TallMint": partial(tall_house, "CFE5D3", "teal", "coral", "curl"),
     "TallApricot": partial(tall_house, "FBDDB8", "brick", "deep", "step"),
     # market and street
@@ -116,7 +115,7 @@ MODELS = {
     "RockB": partial(rock, 1.2, 2),
     "CrateApricot": partial(crate, .6, "apricot"),
     "BarrelCoral": partial(barrel, "coral"),
-    # way to the beach
+    # exit to the beach
     "BeachGate": beach_gate,
     "StripedPost": striped_post,
     "Slack": slack,
@@ -188,7 +187,7 @@ MODELS = {
     "TulipRows": tulip_rows,
     "TulipRowsTeal": partial(tulip_rows, ("lilac", "cream", "plum", "rose", "cream")),
     "Haystack": haystack,
-    # little animals to find
+    # small animals to find
     "Songbird": songbird,
     "SongbirdTeal": partial(songbird, "sea"),
     "Crab": crab,
@@ -198,7 +197,7 @@ MODELS = {
     "Duck": partial(duck, "cream"),
     "Hill": hill,
     "HillMoss": partial(hill, "moss"),
-    # what waits for somebody to touch it
+    # only there to be touched
     "CallerTeal": caller,
     "CallerCoral": partial(caller, "coral", "C9D8E8", "teal"),
     "CallerHoney": partial(caller, "honey", "EFAFA6", "coral"),
@@ -216,13 +215,13 @@ MODELS = {
 
 PROPS_BY_NAME = SHARED | MODELS
 
-# ---- where things stand ---------------------------------------------------------------------------------
+# ---- the arrangement ------------------------------------------------------------------------------------
 
 PLACED = []  # (model, x, y, turn, size, height)
 
 
 def put(model, *spots):
-    """Each spot is (x, y), then maybe turn, size and height."""
+    """Places a model. Each spot is (x, y), optionally followed by rotation, size and height."""
     for spot in spots:
         x, y, turn, size, high = (*spot, *(0, 1, 0)[len(spot) - 2:])
         PLACED.append((model, x, y, turn, size, high))
@@ -237,7 +236,7 @@ def string(a, b, high=0):
 
 
 def square():
-    """The heart: compass, three shops, gazebo."""
+    """The centre: compass, three shops, gazebo."""
     put("Bakery", (-4.9, 4.75, 12))
     put("Post", (-1.45, 5.5, 2))
     put("ToyShop", (1.95, 5.0, -10))
@@ -262,7 +261,7 @@ def quay():
     put("CrateApricot", (4.4, .62, -20))
     put("barrel", (4.9, -2.7))
     put("BarrelCoral", (4.35, -3.27))
-    put("LifeRing", (7.4, 10.8, -40))          # along the water a way leads north, too
+    put("LifeRing", (7.4, 10.8, -40))          # there is also a path along the water to the north
     put("SailCoral", (6.9, 1.4, 20, 1, -.45))
     put("SailHoney", (8.0, 5.4, -35, 1, -.45))
     put("Lighthouse", (9.8, 10.3))
@@ -309,7 +308,7 @@ def street():
     put("Planter", (-11.9, -2.8, -2), (-20.4, -2.7, 2))
     put("PotCoral", (-12.5, 3.9), (-20.0, 3.8))
     put("PotCream", (-17.0, 3.8))
-    put("bench", (-17.4, -2.6, 38), (-14.7, -2.6, -42))  # both look through the gap at the hoop
+    put("bench", (-17.4, -2.6, 38), (-14.7, -2.6, -42))  # both face the hoop in the gap
     put("Signpost", (-8.3, -3.3, 10))
     put("Laundry", (-18.4, 8.4, 4), (-11.4, 8.8, -6))
     put("TreePine", (-9.2, 8.4, 0, .8), (-21.8, 8.6, 0, .85))
@@ -326,7 +325,7 @@ def flight_ground():
     put("Plane", (-10.1, -12.2, -30))
     put("Podium", (-10.8, -8.4, -16))
     put("Balloons", (-8.7, -9.7))
-    put("StoolHoney", (-15.1, -12.7, 12))      # the best seats: who lands, lands at their feet
+    put("StoolHoney", (-15.1, -12.7, 12))      # the best seats: friends land at their feet
     put("StoolCoral", (-13.9, -12.4))
     put("StoolTeal", (-12.7, -12.65, -12))
     put("Windsock", (-9.6, -6.2))
@@ -443,17 +442,17 @@ def sky_way():
     put("Telescope", (18.6, 11.6, 160))
     put("Anchor", (11.4, 11.2, 10))
     put("lantern", (11.2, 13.4), (21.4, 11.8))
-    put("bench", (14.3, 12.05, 4))             # over the harbour
+    put("bench", (14.3, 12.05, 4))             # a view of the harbour
     put("FishStall", (8.0, 13.6, 4))
     put("LobsterPot", (9.9, 13.4, 20), (10.0, 14.0, 70))
     put("BarrelCoral", (6.5, 13.2))
-    put("crate", (-8.0, 10.6, 20), (17.7, 13.2, 15), (-17.4, -19.6, 40))  # wherever one stands there is something to carry
+    put("crate", (-8.0, 10.6, 20), (17.7, 13.2, 15), (-17.4, -19.6, 40))  # props to carry, wherever the player is
     put("Bucket", (-16.6, 3.3, 10))
     put("PlanterLilac", (13.9, 13.5, 100))
 
 
 def animals():
-    """Somebody small to find in each view."""
+    """A small animal to find in each view."""
     put("Songbird", (-6.7, -4.0, 30, 1, 1.97), (-10.6, 16.0, -30, 1, 1.93), (-5.9, -9.05, 40, 1, 1.88))
     put("SongbirdTeal", (-1.8, 4.4, 20, 1.1, 3.95), (-3.0, -3.13, -40, 1, .88))
     put("Snail", (-20.9, -2.2, 60), (-1.9, -17.3, 100), (5.9, 17.7, -60))
@@ -462,18 +461,18 @@ def animals():
     put("Duck", (7.2, -1.9, 30, 1, -.42), (7.7, -2.5, 50, .7, -.42), (8.2, -2.9, 40, .7, -.42))
 
 
-DOORS = {  # of houses: who opens, and where the door is painted
+DOORS = {  # for each house: which neighbour opens, and the position of the painted door
     "Bakery": ("CallerTeal", 0, -1.15), "Post": ("CallerCoral", -.55, -1.3), "ToyShop": ("CallerHoney", -.85, -1.3), "TeaHouse": ("CallerTeal", 0, -1.34),
     "CottageHoney": ("CallerPlum", 0, -1.1), "CottageSky": ("CallerHoney", 0, -1.1), "TallLilac": ("CallerHoney", -.5, -1.25), "TallMint": ("CallerCoral", -.5, -1.25), "TallApricot": ("CallerDeep", -.5, -1.25)
 }
 
 
-def answering():
-    """What is there only to be touched."""
+def touchables():
+    """Props that are only there to be touched."""
     for house_, x, y, turn, *_ in [placed for placed in PLACED if placed[0] in DOORS]:
         door_, aside, front = DOORS[house_]
-        way = math.radians(turn)
-        put(door_, (x + aside * cos(way) - front * sin(way), y + aside * sin(way) + front * cos(way), turn, 1, .08))
+        angle = math.radians(turn)
+        put(door_, (x + aside * cos(angle) - front * sin(angle), y + aside * sin(angle) + front * cos(angle), turn, 1, .08))
     put("QuayBell", (4.55, -.75, 8))
     put("LetterBox", (-.27, 3.6, 2))
     put("Pinwheel", (3.15, 3.45, 10))
@@ -504,46 +503,46 @@ def surroundings():
 
 dice.seed("places")
 for area in (square, quay, street, flight_ground, market, beach_way, palace_way, garden_way, sky_way, animals,
-             answering, surroundings):
+             touchables, surroundings):
     area()
 
-# ---- what the game needs to know ------------------------------------------------------------------------
+# ---- data for the game ----------------------------------------------------------------------------------
 
-WALK = [  # the walkable ground, counted clockwise from the south-west corner
+WALK = [  # the edge of the walkable area, from the south-west corner
     (-24.2, -20.3), (-24.2, 17.8), (-17.4, 17.9), (-17.2, 20.6), (-14.8, 20.6), (-14.6, 17.9), (-8, 17.4), (-1.5, 17.6),
     (-1.5, 20.4), (1.5, 20.4), (1.5, 17.6), (7.5, 17.4), (24.4, 18.4), (24.6, 12.2), (21.8, 10.6), (12, 10.5),
     (5.2, 10.2), (5.2, -3.75), (13.3, -3.75), (13.3, .7), (18.8, .7), (18.8, -5.8), (13.3, -5.8), (13.3, -5.45),
     (5.2, -5.45), (5.2, -8.9), (6.2, -10.8), (9, -10.9), (12, -10.8), (15.5, -11), (18, -9.8), (21, -8.3), (24, -7.9),
     (24, -20.3)
 ]
-YARDS = [  # back gardens, which belong to the houses
+YARDS = [  # back gardens, which can't be entered
     [(-24.2, 5.5), (-16.9, 5.5), (-16.9, 9.7), (-24.2, 9.7)], [(-14.9, 5.5), (3.4, 5.5), (3.4, 9.7), (-14.9, 9.7)]
 ]
 
-SPAWNS = {  # where somebody arrives, and the turn
+SPAWNS = {  # where friends arrive, and their rotation
     "TownCenterSpawnPoint": (-.5, -1.9, 0), "FtuxSpawnPoint": (-10.2, .6, 0), "SaltmereBayGazeboSpawnPoint": (-4.6, -3.3, 30), "BeachAccessSpawnPoint":
         (18.2, -14.2, 0), "GardenAccessSpawnPoint": (-16, 14.6, 0), "NimbrelHeightsAccessSpawnPoint": (15.4, 13.2, 0),
     "CrystalLumenhallPalaceSpawnPoint": (0, 14.4, 0), "FlightShowSpawnPoint": (-15.5, -19.8, 0)
 }
-WAYS = {
+EXITS = {
     "Beach": (18.6, -11.2), "Garden": (-16, 19.4), "NimbrelHeights": (12.5, 14), "CrystalLumenhall": (0, 18.2),
     "FlightShow": (-13.4, -16.2)
 }
-STROLL = [  # where the crowd likes to go
+STROLL = [  # where townsfolk like to walk
     (1.7, -2.2), (-2.7, 1.7), (2.6, 1.6), (-.7, -5.8), (4.3, 1.8), (15.2, -3.4),
     (-6.9, 2.4), (-8.9, 1.6), (-14.6, .2), (-17.6, -1.2), (-21.4, -1.4), (-15.9, 10.7), (-10, 11),
     (-16, 15.6), (-2.0, 12.4), (1.6, 13.4), (.2, 16.4), (10, 12.2), (15.2, 13.2), (18.2, 14.6), (-2.5, -10.1),
     (2.9, -11.2), (.4, -16.2), (-3.2, -13), (8.5, -13.6), (13.2, -13.8), (16.4, -15.4), (-11.2, -14.2), (-18.2, -17.6),
     (-16.6, -17)
 ]
-QUESTS = [  # who has lost something, and where it may lie
+QUESTS = [  # the quest giver, and where the lost item may be
     ((16.9, -2.6, 0), [(1.5, -3.6), (0.8, -6.9), (1.2, -10.2)]),
     ((-20.5, .1, 20), [(-19.8, -10.2), (-6.6, -5.4), (-8.4, 3.6)]),
     ((-11.9, -5.8, -10), [(-9.1, -10.7), (-21.8, -13.0), (-23.2, 1.2)]),
     ((-19.4, 11.3, 20), [(-9.4, 13.9), (-7.0, 12.9), (-15.9, 3.5)]),
     ((17.9, 15.7, -10), [(5.7, 11.9), (3.2, 13.6), (0, 10.8)])
 ]
-TRAILS = {  # where somebody waits, the turn, and on which side something stands; two ways from there
+TRAILS = {  # the start, its rotation, and the side on which an object stands; two routes from there
     "Tansy": [
         ((7.6, -17.8, -20, 180), [
            [(7, -16.4), (6.2, -15.5), (4.7, -14.8), (3.5, -13.3), (2.8, -10.8), (0.5, -9.1), (0.2, -6.4), (1.2, -4.2), (1.6, -1.6), (1.8, 0.6)],
@@ -568,7 +567,7 @@ AREAS = [["FlightGround", "Market", "BeachWay"], ["Street", "Square", "Harbour"]
 
 
 def area_of(x, y):
-    """The scenery is loaded in pieces of a view's size."""
+    """The area of a position. The scenery is loaded in pieces as large as a view."""
     if abs(x) > 30 or abs(y) > 27:
         return "Distance"
     return AREAS[1 + (y > 7) - (y < -7)][1 + (x > 8) - (x < -8)]
@@ -584,7 +583,7 @@ FAR = [(-70, -45), (70, -45), (70, -20), (24, -20), (7.4, -20), (4.9, -8), (4.9,
 SHORE = [(9.4, -25.4), (8.0, -16), (6.9, -11.6), (7.6, -9.2), (12, -8.6), (15.5, -8.6), (18, -7.2), (21, -5.2),
          (26, -4.2), (34, -4.8), (44, -6), (52, -16), (47, -26), (37, -24.4), (28, -26.4), (18, -24.2)]
 WATERLINE = np.array([(6, -10.3), (9, -10.4), (12, -10.2), (15.5, -10.2), (18, -8.7), (21, -6.9), (26, -5.9),
-                      (40, -6.6)])  # where the sand begins to fall
+                      (40, -6.6)])  # where the sand begins to fall towards the sea
 LAWNS = [
     [(-9.3, -4.6), (-7.6, -4.6), (-5.9, -2.9), (-6.6, -.4), (-7.0, 1.2), (-8.2, .9), (-9.4, -1.6)],
     [(-5.6, -4.9), (-3.0, -4.6), (-1.3, -5.0), (-1.5, -6.7), (-5.2, -7.0)],
@@ -600,7 +599,7 @@ LAWNS = [
     [(8.4, 10.4), (21.6, 10.4), (23.8, 11.6), (23.2, 12.5), (20.6, 12.7), (19.0, 11.8), (16.3, 11.35), (13.8, 11.6), (8.6, 11.1)],
     [(20.2, 13.6), (24.6, 13.2), (25.2, 17.3), (20.2, 17.1), (19.6, 15.3)],
 ]
-DRIFTS = [  # of daisies on the flight ground
+DRIFTS = [  # daisies on the flight ground
     (-18.9, -6.4), (-14.2, -7.3), (-11.6, -10.6), (-17.2, -10.4), (-20.8, -13.2), (-15.9, -14.6), (-10.9, -17.2), (-17.4, -18.7), (-20.8, -19.2)
 ]
 LILAC = "E6DCEC", "DCCFE6", "F1E9F0", "E9D6DE"
@@ -608,7 +607,7 @@ CLOUDY = "DDEAF0", "E6DCEC", "F7EBD3", "CFE2EA"
 
 
 def shapes():
-    """Everything placed, in its place: the ground takes its soft shade from it."""
+    """All props in their final positions, which cast soft shade on the ground."""
     made, out = {}, []
     for model, x, y, turn, size, high in PLACED:
         if abs(x) > 28 or abs(y) > 25 or high > 1 or model.startswith(("Hill", "Cloud", "Bunting", *LOOSE)):
@@ -621,12 +620,12 @@ def shapes():
 
 
 def sand_height(x, y):
-    """The beach lies over the edge of the town, in which it is sewn, and falls under the water."""
+    """The height of the beach: it overlaps the edge of the town, and falls below the water."""
     return .01 + .01 * np.sin(x * .8 + y * .5) - np.clip((y - np.interp(x, *WATERLINE.T)) * .5, 0, .9)
 
 
 def show_lawn():
-    """Long strips of felt, sewn side by side."""
+    """The lawn of the flight ground: long strips of felt, sewn side by side."""
     edges = np.linspace(-29, -8.6, 11)
     return [
         patch([(a, -24), (b, -24), (b, -4.6), (a, -4.6)],
@@ -641,7 +640,7 @@ def show_lawn():
 
 
 def stonework():
-    """The harbour wall that looks at the viewer."""
+    """The front of the harbour wall."""
     line, out = [(5.5, 10.2), (21.9, 10.2), (24.9, 11.75), (25.9, 17.8)], []
     for a, b in zip(np.array(line), np.array(line[1:])):
         count = round(np.linalg.norm(b - a) / .92)
@@ -779,7 +778,7 @@ def scatter(near):
 
 
 def water():
-    """The harbour in blocks, mint at the shore and blue outside; further out one piece is repeated."""
+    """The harbour in blocks, mint at the shore and blue further out. One more piece is repeated in the distance."""
     shore = [(x, y + 1) for x, y in curve(WATERLINE, 8)] + [(QUAY, y) for y in np.arange(-9, 10)
                                                            ] + [(x, 10) for x in np.arange(QUAY, 23)] + [(25, 12),
                                                                                                          (26, 15)]
@@ -820,7 +819,7 @@ def make(folder, wanted):
         print(len(ground.faces), "triangles of ground")
         shade(ground, ground=False, neighbours=[join(things), grass_])
         shade(grass_, ground=False, neighbours=[join(things), ground])
-        for label, shape in (("Ground", trim(ground, plain)), ("Grass", trim(grass_))):  # nobody steps onto a daisy
+        for label, shape in (("Ground", trim(ground, plain)), ("Grass", trim(grass_))):  # grass is not walked on, so all of its hidden triangles can be removed
             for (column, row), (centre, piece) in blocks(shape, 12, 10.5, (-30, -31.5)).items():
                 keep(f"{label}{column}{row}", centre, piece)
         dice.seed("far")
@@ -834,20 +833,20 @@ def make(folder, wanted):
         for file in models.glob("*.glb"):
             if file.stem not in MODELS and file.stem not in [name for name, *_ in grounds] + ["SeaFar"]:
                 file.unlink()
-    arrange(folder, grounds or laid_before())
+    arrange(folder, grounds or previous_ground())
 
 
 SOFT = ("Songbird", "Crab", "Snail", "Butterfly", "Duck", "Bunting", "Towel", "Starfish", "Rope", "Gull", "Cloud",
-        "Sea", "Hill", "Kite", "Coil", "Shell", "Caller", "LeafHeap")  # nobody stumbles over these
+        "Sea", "Hill", "Kite", "Coil", "Shell", "Caller", "LeafHeap")  # no obstacles
 
 WOOL, DROPS, LEAVES = ("F4B6C8", "BFE0F0", "F6D98A"), ("8FC8E8", "FFFFFF", "BFE0F0"), ("EDB54A", "F09A5B", "E5705C")
 GREEN, NOTES = ("A3BC5C", "74944E", "F7EBD3"), ("E5705C", "EDB54A", "3C8F86")
-THINGS = {  # whatever answers; the rest is scenery
+THINGS = {  # props that react to the player; everything else is scenery
     **{name: answer(1.35, .42, "Open", "KnockKnock") for name in MODELS if name.startswith("Caller")},
     "QuayBell": answer(1.9, .55, "Ring", "HarbourBell"), "LetterBox": answer(1.1, .3, "Post", "LetterFlap"), "Weathercock": answer(2.4, .4, "Spin", "Creak", near=1.5),
     **{name: answer(1.3, .32, "Spin", "Whirr", near=1.3) for name in ("Pinwheel", "PinwheelTeal")}, "Tumbler": bumped(answer(1.1, .36, "Rock", "Tumbler", near=.85), "Rock"),
     "LeafHeap": answer(.45, .6, "Squash", "Rustle", near=.95, burst=LEAVES, over=.3), "MusicBox": toggled(answer(1.3, .4, "Play", "", burst=NOTES, over=1.3), "MusicBox"),
-    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": as_seen(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
+    "lantern": answer(2.5, .3, "Wobble", "BellFlower1"), "Fountain": touched_exactly(answer(2.3, .75, "Leap", "Gush", near=3.4, burst=DROPS, over=1.4)), "Well": answer(1.4, .75, "Draw", "Splash"),
     "Signpost": answer(2, .4, "Turn", "Creak"), "Cart": answer(.95, .75, "Shake", "Rustle", burst=WOOL, over=.8), "Balloons": answer(2.2, .5, "Bob", "Squeak2"), "Laundry": answer(.8, .7, "Flap", "Flutter", foot=.85),
     "IceCream": answer(2.2, .9, "Wobble", "Jingle", burst=WOOL, over=1.9), **{name: answer(2.2, .85, "Wobble", "Clatter") for name in ("CafeCoral", "CafeTeal")},
     **{name: answer(2.3, 1.2, "Wobble", "Puff", burst=tones, over=1.2) for name, tones in (("FruitStall", LEAVES), ("YarnStall", WOOL), ("CakeStall", WOOL), ("FlowerStall", NOTES), ("FishStall", DROPS))},
@@ -867,11 +866,11 @@ THINGS = {  # whatever answers; the rest is scenery
     "WateringCan": answer(.6, .35, "Wobble", "Drip", burst=DROPS), "SkyBalloon": answer(4.6, 1.2, "Breathe", "Burner"), "Telescope": answer(1.4, .4, "Turn", "Swivel"), "Haystack": answer(1.3, .9, "Squash", "Rustle", burst=LEAVES),
     "CrateApricot": carried(.61, (.58, .58), 3, .05, stacks=True), "BarrelCoral": carried(.8, (.62, .62), 4, .05, stacks=True)
 }
-OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "Table": "Table", "Bucket": "Bucket"}  # stand there as they are in all places
-LOOSE = (*OF_PROPS, "CrateApricot", "BarrelCoral")  # makes room for itself
+OF_PROPS = {"bench": "Bench", "crate": "Crate", "barrel": "Barrel", "Table": "Table", "Bucket": "Bucket"}  # the same props as in all locations
+LOOSE = (*OF_PROPS, "CrateApricot", "BarrelCoral")  # these make room by themselves
 
 
-def answers(name, x, y):
+def is_interactive(name, x, y):
     return (name in THINGS or name in OF_PROPS) and abs(x) < 26 and abs(y) < 22
 
 
@@ -882,54 +881,54 @@ SHIMMER = [  # to the fountain, the ice cream and the jetty; around the gazebo t
 ]
 
 
-def laid_before():
-    """The pieces of ground as they were made last."""
+def previous_ground():
+    """The pieces of ground in the current plan."""
     models = json.loads((PLANS / "saltmere.json").read_text())["models"]
     pieces = [(entry["model"].split("/")[-1], entry["at"][0], entry["at"][2]) for entry in models]
     return [piece for piece in pieces if piece[0] not in PROPS_BY_NAME and piece[0] != "SeaFar"]
 
 
 def arrange(folder, grounds):
-    """Write the arrangement in the game's measures: x, y up, z away from the viewer, whom a turn of 180 faces."""
+    """Writes the arrangement with the game's axes: x, y up, z away from the camera. At a rotation of 180, a model faces the camera."""
     ocean = [("SeaFar", 8.8 + 7.6 * i, -7.44 + 6.2 * j, 0, 1, -.5) for i in range(8) for j in range(10)
              if (i > 3 or j > 4) and not (i < 2 and j > 4)]
     laid = [(name, x, y, 0, 1, -.5 if name.startswith("Sea") else 0) for name, x, y in grounds]
     models = [{
         "model": f"Models/{'' if name in SHARED else 'Saltmere/'}{name}", "at": [x, high, y],
         "turn": (180 - turn) % 360, "size": size
-    } for name, x, y, turn, size, high in laid + ocean + [placed for placed in PLACED if not answers(*placed[:3])]]
-    set_out(folder, "SaltmereBay", THINGS, [(OF_PROPS.get(name, name), x, y, turn, 1 if name in LOOSE else size, high) for name, x, y, turn, size, high in PLACED if answers(name, x, y)],
+    } for name, x, y, turn, size, high in laid + ocean + [placed for placed in PLACED if not is_interactive(*placed[:3])]]
+    write_props(folder, "SaltmereBay", THINGS, [(OF_PROPS.get(name, name), x, y, turn, 1 if name in LOOSE else size, high) for name, x, y, turn, size, high in PLACED if is_interactive(name, x, y)],
             lambda name: f"Models/{'' if name in SHARED else 'Saltmere/'}{name}")
 
     obstacles, seats, fronts, made = list(YARDS), [], [], {}
     for name, x, y, turn, size, high in PLACED:
-        way = math.radians(turn)
+        angle = math.radians(turn)
         if name == "bench":
-            seats += [{"at": [x + s * cos(way), 0, y + s * sin(way)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
+            seats += [{"at": [x + s * cos(angle), 0, y + s * sin(angle)], "turn": (180 - turn) % 360} for s in (-.38, .38)]
         if name in ("bench", "StoolCoral", "StoolTeal", "StoolHoney"):
-            fronts.append((x + .95 * sin(way), y - .95 * cos(way)))
+            fronts.append((x + .95 * sin(angle), y - .95 * cos(angle)))
         if not name.startswith((*SOFT, *LOOSE)) and high < 1 and abs(x) < 26 and abs(y) < 22:
             if name not in made:
                 dice.seed(name)
                 made[name] = list(footprints(PROPS_BY_NAME[name]()))
             for outline in made[name]:
-                there = outline * size @ np.array([[cos(way), sin(way)], [-sin(way), cos(way)]]) + (x, y)
-                if inside(there, WALK).any():
-                    obstacles.append(there.tolist())
-    lists, reachable = errands([way[:2] for way in WAYS.values()], QUESTS, TRAILS, SHIMMER, [])
-    check(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *WAYS.values(), *STROLL, *reachable, *fronts])
+                placed_outline = outline * size @ np.array([[cos(angle), sin(angle)], [-sin(angle), cos(angle)]]) + (x, y)
+                if inside(placed_outline, WALK).any():
+                    obstacles.append(placed_outline.tolist())
+    lists, reachable = errands([exit_[:2] for exit_ in EXITS.values()], QUESTS, TRAILS, SHIMMER, [])
+    check_reachable(WALK, obstacles, SPAWNS["TownCenterSpawnPoint"], [*SPAWNS.values(), *EXITS.values(), *STROLL, *reachable, *fronts])
 
     def spots(table):
         return {name: {"at": [x, 0, y], "turn": turn[0] if turn else 0} for name, (x, y, *turn) in table.items()}
 
     plan = {
         "models": models, "walkable": WALK, "obstacles": obstacles, "spawnPoints": spots(SPAWNS),
-        "waysOut": spots(WAYS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
+        "waysOut": spots(EXITS), "seats": seats, "lamps": [[x, y] for name, x, y, *_ in PLACED if name == "lantern"],
         "stroll": STROLL, "quests": lists["quests"], "trails": lists["trails"], "shimmer": lists["shimmer"]
     }
     (PLANS / "saltmere.json").write_text(tidy(plan))
-    ways(folder, "SaltmereBay", plan)
-    scenery(folder, "SaltmereBay", models, area_of)
+    write_navigation(folder, "SaltmereBay", plan)
+    write_scenery(folder, "SaltmereBay", models, area_of)
 
 
 if __name__ == "__main__":

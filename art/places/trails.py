@@ -1,4 +1,4 @@
-"""Writes the trails that only one of the friends can follow, after the plans of all places.
+"""Writes the trails of Tansy's and Garrow's missions for all locations.
 
 /usr/bin/python3 art/places/trails.py content
 """
@@ -18,23 +18,23 @@ GUIDED = {
 KINDS = {"Tansy": ("skills", "Skills/Hoofprints", PRINTS), "FirstVisit": ("skills", "Skills/Hoofprints", PRINTS), "Garrow": ("critters", "Critters/Trails", GUIDED)}
 
 content = Path(sys.argv[1])
-for ways in content.glob("*/Scenery/*/Ways.template.json"):
-    place, plan = ways.parent.name, ways.parents[2].name  # which is called as the place's folder in the content is
+for navigation in content.glob("*/Scenery/*/Ways.template.json"):
+    location, plan = navigation.parent.name, navigation.parents[2].name  # the plan has the name of the content folder
     for friend, starts in json.loads((Path(__file__).parent / f"{plan}.json").read_text())["trails"].items():
-        room, path, data = KINDS[friend]
-        name = place if friend != "FirstVisit" else friend
-        home = content / room / path
+        content_folder, path, data = KINDS[friend]
+        name = location if friend != "FirstVisit" else friend
+        home = content / content_folder / path
         (home / name).mkdir(parents=True, exist_ok=True)
         sets = []
         for i, start in enumerate(starts):
-            ways = []
+            paths = []
             for j, route in enumerate(start["routes"]):
-                way = f"{name}/{i + 1}{'ab'[j]}"
+                path_name = f"{name}/{i + 1}{'ab'[j]}"
                 points = ", ".join(f'{{"_position": [{x}, 0, {z}]}}' for x, z in route)
-                (home / f"{way}.asset.json").write_text(f'{{"type": "CatmullRomSplineAsset", "_spline": {{"_controlPoints": [{points}]}}}}\n')
-                ways.append(f"{path}/{way}")
+                (home / f"{path_name}.asset.json").write_text(f'{{"type": "CatmullRomSplineAsset", "_spline": {{"_controlPoints": [{points}]}}}}\n')
+                paths.append(f"{path}/{path_name}")
             x, z = start["beside"]
-            sets.append({"_startingIndicator1": [x, 0, z], "_startingIndicator2": start["at"], "_startingFloat1": start["turn"], "_splinePathAssets": ways})
+            sets.append({"_startingIndicator1": [x, 0, z], "_startingIndicator2": start["at"], "_startingFloat1": start["turn"], "_splinePathAssets": paths})
         fields = json.dumps(data)[1:-1]
         rows = ",\n  ".join(json.dumps(row) for row in sets)
         (home / f"{name}.asset.json").write_text(f'{{\n {fields},\n "_pathSets": [\n  {rows}\n ]\n}}\n')

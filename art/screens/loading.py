@@ -1,7 +1,7 @@
-"""The pictures of the loading screens that lead to single places.
+"""Renders the pictures for the loading screens of single locations.
 
 blender -b --python art/screens/loading.py -- content/garden/Textures/LoadingGarden [samples] flowers bee
-and likewise heights/Textures/LoadingSky clouds balloon, travel/Textures/LoadingLantern curtains lantern. `layers.py` packs them.
+and likewise heights/Textures/LoadingSky clouds balloon, travel/Textures/LoadingLantern curtains lantern. `layers.py` compresses them.
 """
 import sys
 from math import cos, pi, sin
@@ -12,12 +12,12 @@ from garden import bloom, leaf
 from props import *
 from studio import Studio
 
-WIDE, HIGH = 30.0, 5.0  # metres of a strip
+WIDE, HIGH = 30.0, 5.0  # size of a strip in metres
 
 
 def strip(folder, name, fine, tone, top, dress=(), wool=260000):
-    """Felt as wide as any screen, cut along `top` (the height at x) and hemmed, with what grows or is sewn on it."""
-    studio = Studio(way=(-.5, -.8, 1.2), soft=10)
+    """A strip of felt as wide as any screen, cut along `top` (the height at x) and hemmed. `dress` is what grows or is sewn on it."""
+    studio = Studio(sun_direction=(-.5, -.8, 1.2), soft=10)
     edge = [(x, top(x)) for x in np.arange(WIDE / 2 + 1, -WIDE / 2 - 1, -.05)]
     studio.add(cutout([(-WIDE / 2 - 1, -1), (WIDE / 2 + 1, -1)] + edge, .3, tone, FELT, .06), wool=wool, length=.06)
     studio.add(stitches([(x, -.19, z - .42) for x, z in edge[::-1][::7]], mix(tone, "white", .6), .24, .03))
@@ -27,14 +27,14 @@ def strip(folder, name, fine, tone, top, dress=(), wool=260000):
 
 
 def flowers(folder, fine):
-    """Three rows of felt bushes full of flowers; each hides what lies below its tops."""
+    """Three rows of felt bushes full of flowers. Each row hides the lower ends of the one behind."""
     rows = (("Deep", "6F9B57", ("coral", "cream", "honey", "lilac"), 0), ("Leaf", "9DBB5E", ("rose", "white", "apricot", "coral"), 1),
             ("Pale", "C9D88F", ("honey", "rose", "cream", "lilac"), 2))
-    for name, tone, colours, late in rows:
-        chance = random.Random(late)
+    for name, tone, colours, phase in rows:
+        chance = random.Random(phase)
 
         def top(x):
-            return 3.05 + .55 * abs(cos(pi * (x / 3 + late * .31))) ** .7
+            return 3.05 + .55 * abs(cos(pi * (x / 3 + phase * .31))) ** .7
 
         grown = []
         for i, x in enumerate(np.arange(-WIDE / 2, WIDE / 2, .78)):
@@ -47,7 +47,7 @@ def flowers(folder, fine):
                 grown.append(cup.turn(y=chance.uniform(-12, 12)).move(x, -.06, z - .05))
             else:
                 grown.append(bloom(colour, size, (5, 6, 7)[i % 3], "honey" if colour != "honey" else "walnut").turn(x=82, y=chance.uniform(-20, 20)).move(x, -.12, z))
-            if i % 2:  # some bloom in the green, too
+            if i % 2:  # some flowers grow further down
                 low = chance.uniform(.8, 1.4)
                 grown.append(bloom(colours[(i + 1) % 4], size * .7, 5).turn(x=84, y=i * 20).move(x + .35, -.24, top(x + .35) - low))
         strip(folder, f"Flowers{name}", fine, tone, top, grown)
@@ -55,8 +55,8 @@ def flowers(folder, fine):
 
 def clouds(folder, fine):
     """Puffs of all sizes, with paper birds that carry letters."""
-    for name, tone, birds, late in (("Lilac", "C9B9E2", ("coral", "white"), 0), ("Rose", "F3D9DF", ("teal", "honey"), 1), ("White", "FAF6F8", ("lilac", "coral"), 2)):
-        chance, puffs, x = random.Random(late + 5), [], -WIDE / 2 - 2
+    for name, tone, birds, phase in (("Lilac", "C9B9E2", ("coral", "white"), 0), ("Rose", "F3D9DF", ("teal", "honey"), 1), ("White", "FAF6F8", ("lilac", "coral"), 2)):
+        chance, puffs, x = random.Random(phase + 5), [], -WIDE / 2 - 2
         while x < WIDE / 2 + 2:
             size = chance.choice((.8, 1.1, 1.5, 1.9))
             puffs.append((x + size, size, 4.35 - size + chance.uniform(-.35, .1)))
@@ -66,21 +66,21 @@ def clouds(folder, fine):
             return max([2.3] + [high + (r * r - (x - at) ** 2) ** .5 for at, r, high in puffs if abs(x - at) < r])
 
         flock = []
-        for i, x in enumerate(np.arange(-WIDE / 2 + 1.2 + late, WIDE / 2, 4.3)):
+        for i, x in enumerate(np.arange(-WIDE / 2 + 1.2 + phase, WIDE / 2, 4.3)):
             bird = join(cutout([(-.34, 0), (.1, -.1), (.38, .08), (.08, .12), (-.1, .36)], .03, birds[i % 2], PAPER, 0), cutout([(-.08, .03), (.15, .05), (.17, .34)], .03, mix(birds[i % 2], "white", .5), PAPER, 0).move(0, -.05))
             flock.append(bird.scale(1.15).turn(y=chance.uniform(-24, 12)).move(x, -.3, top(x) - chance.uniform(1.1, 1.7)))
         strip(folder, f"Clouds{name}", fine, tone, top, flock)
 
 
 def turned(profile, colour, surface, sides):
-    """A turned piece without the corners that one would see from so near."""
+    """A turned piece with smooth normals, since it is seen from nearby."""
     smooth = curve([(r, 0, z) for r, z in profile], 6)
     return lathe([(max(r, 0), z) for r, _, z in smooth[:-1]] + [profile[-1]], colour, surface, sides)
 
 
 def balloon(folder, fine):
-    """It rises, and somebody has left a scarf over the rim of the basket."""
-    studio = Studio(way=(-.6, -.9, 1.1), soft=8)
+    """A balloon. A scarf hangs over the rim of its basket."""
+    studio = Studio(sun_direction=(-.6, -.9, 1.1), soft=8)
     tones = ("coral", "cream", "honey", "cream")
     bag = turned([(.34, 0), (.52, .2), (1.05, .85), (1.34, 1.6), (1.3, 2.25), (.96, 2.8), (.4, 3.1), (0, 3.16)], "cream", FELT, 48).stripes(tones, 48, 4)
     studio.add(bag.move(0, 0, 1.6), wool=110000, length=.04)
@@ -94,24 +94,24 @@ def balloon(folder, fine):
 
 
 def curtains(folder, fine):
-    """Scalloped cloth with stars, as it hangs before the palace's windows at dusk."""
-    for name, tone, star_, late in (("Plum", "6E4A74", "F3C45C", 0), ("Lilac", "A58CC4", "FBEBC0", 1), ("Dusk", "E3C6D8", "EDB54A", 2)):
-        def top(x, late=late):
-            return 3.3 + .95 * abs(sin(pi * (x / 3.2 + late * .37))) ** .55
+    """Scalloped cloth with stars, like the curtains of the palace at dusk."""
+    for name, tone, star_, phase in (("Plum", "6E4A74", "F3C45C", 0), ("Lilac", "A58CC4", "FBEBC0", 1), ("Dusk", "E3C6D8", "EDB54A", 2)):
+        def top(x, phase=phase):
+            return 3.3 + .95 * abs(sin(pi * (x / 3.2 + phase * .37))) ** .55
 
         stars = []
         for i, x in enumerate(np.arange(-WIDE / 2 + .8, WIDE / 2, 1.6)):
             size = (.34, .2, .27)[i % 3]
             stars.append(cutout([(a * k, b * k) for (a, b), k in zip(around(10, size, pi / 2), (1, .5) * 5)], .08, star_, FELT, .03).turn(y=i * 31).move(x, -.2, top(x) - (1.0, 1.75)[i % 2]))
-        beads = [ball(.11, "F3C45C", ENAMEL, 12).move(x, -.02, top(x) + .06) for x in np.arange(-15.2 - 3.2 * late * .37 + 1.6, 16, 3.2)]
+        beads = [ball(.11, "F3C45C", ENAMEL, 12).move(x, -.02, top(x) + .06) for x in np.arange(-15.2 - 3.2 * phase * .37 + 1.6, 16, 3.2)]
         strip(folder, f"Curtain{name}", fine, tone, top, [*stars, *beads])
 
 
 def lantern(folder, fine):
     """A paper lantern with a moon and stars cut into it."""
-    studio = Studio(way=(-.6, -.9, 1.1), soft=8)
+    studio = Studio(sun_direction=(-.6, -.9, 1.1), soft=8)
     globe = turned([(.3, 0), (.78, .28), (1.02, .9), (.98, 1.4), (.7, 1.86), (.3, 2.05)], "F3CB74", GLOW, 48)
-    light = np.exp(-((globe.verts[:, 2] - 1) / .75) ** 2 - (globe.verts[:, 0] / .85) ** 2)[:, None]  # the candle behind the paper
+    light = np.exp(-((globe.verts[:, 2] - 1) / .75) ** 2 - (globe.verts[:, 0] / .85) ** 2)[:, None]  # a candle shines through the paper
     globe.colours = globe.colours * light + rgb("D9834F") * (1 - light)
     ribs = [tube([((r + .012) * cos(a), (r + .012) * sin(a), z) for a in np.linspace(0, 2 * pi, 41)], .016, "E59A5C", PAPER, 5) for r, z in ((.62, .18), (.93, .6), (1.03, 1.05), (.95, 1.45), (.66, 1.88))]
     caps = [lathe([(.36, z), (.4, z + .06), (.36, z + .14), (.2, z + .15)], "plum", WOOD, 24) for z in (-.1, 2.02)]
@@ -125,8 +125,8 @@ def lantern(folder, fine):
 
 
 def bee(folder, fine):
-    """She carries a letter nearly as large as herself."""
-    studio = Studio(way=(-.6, -.9, 1.1), soft=8)
+    """A bee that carries a letter nearly as large as herself."""
+    studio = Studio(sun_direction=(-.6, -.9, 1.1), soft=8)
     coat = [Lump((.02, 0, 0), .62, (.42, 0, .05), .52, "honey"), Lump((-.62, -.04, .12), .40, colour="F4CC7A")]
     body = felt(coat, .045, .05)
     for low, high in ((-.06, .14), (.36, .54), (.74, .98)):

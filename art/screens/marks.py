@@ -1,4 +1,5 @@
-"""Draws what lies on the ground or flies about where the friends walk: a ring of felt, a glow, a ring of stitches, a flock of wool; and what points to things.
+"""Draws the markers around characters and on the ground: a felt ring, a glow, a ring of stitches, a flock of wool. Also draws the signs that point to
+objects. The names of the functions are the names of the files.
 
 /usr/bin/python3 art/screens/marks.py content        (needs python3-cairo)
 """
@@ -25,7 +26,7 @@ def ring(p, outer, inner):
 
 
 def mark():
-    """Where the child has pointed: a washer of coral felt with a running stitch."""
+    """Marks where the player has tapped: a washer of coral felt with a running stitch."""
     p = Paper(256, 256, GRAIN)
     p.piece(lambda: ring(p, 112, 66), "coral", thick=4)
     around = 2 * math.pi * 89
@@ -39,7 +40,7 @@ def mark():
 
 
 def glow():
-    """Around the hooves of whoever is meant."""
+    """The glow around the hooves of the chosen character."""
     p = Paper(256, 256, GRAIN)
     for step in range(24):
         p.disc(128, 128, 92)
@@ -50,7 +51,7 @@ def glow():
 
 
 def stitches():
-    """Around whoever asks for something: a running stitch of thick yarn, and a little light."""
+    """The ring around quest givers: a running stitch of thick yarn, and a little light."""
     p = Paper(256, 256, GRAIN)
     radius, count, width = 103, 15, 13
     sewn = [((i + .025 * math.sin(i * 2.4)) * math.tau / count, math.pi / count * (.47 + .04 * math.sin(i * 3.9)), radius + 1.2 * math.sin(i * 5.1)) for i in range(count)]
@@ -74,19 +75,19 @@ def stitches():
     sew(rgb("honey", -.2), width)
     sew((1, .79, .34), width - 2, low=-.7)
     p.c.set_line_width(1.6)
-    for middle, half, far in sewn:                                             # its strands are twisted
+    for middle, half, far in sewn:                                             # the strands are twisted
         for k in range(-3, 4):
             a, twist = middle + k * half / 3, .032
             p.c.move_to(128 + (far - 4) * math.cos(a - twist), 127.3 + (far - 4) * math.sin(a - twist))
             p.c.line_to(128 + (far + 4) * math.cos(a + twist), 127.3 + (far + 4) * math.sin(a + twist))
     p.c.set_source_rgba(*rgb("apricot"), .5)
     p.c.stroke()
-    sew((1, .95, .76), 3.4, .75, -2.6)                                         # the sun on its round back
+    sew((1, .95, .76), 3.4, .75, -2.6)                                         # sunlight on the top of the yarn
     return p
 
 
 def wool():
-    """A flock, lighter where the sun is."""
+    """A flock of wool, lighter on the sunny side."""
     p = Paper(64, 64, GRAIN)
     for x, y, r in ((24, 36, 17), (40, 38, 16), (32, 25, 17), (32, 34, 19)):
         p.disc(x, y, r)
@@ -100,7 +101,7 @@ def wool():
 
 
 def drop(p, r, tip):
-    """A disc that runs out into a tip below."""
+    """A disc with a tip at the bottom."""
     bend = math.acos(r / tip)
     p.c.new_sub_path()
     p.c.arc(128, 112, r, math.pi / 2 + bend, math.pi / 2 - bend + 2 * math.pi)
@@ -109,7 +110,7 @@ def drop(p, r, tip):
 
 
 def pointer():
-    """What points to something: a wooden drop. Its icon lies on a felt disc of its own, which stays upright."""
+    """A wooden drop that points to an object. The icon is on a separate felt disc, which stays upright."""
     p = Paper(256, 256, GRAIN)
     p.piece(lambda: drop(p, 84, 134), "birch", "wood", thick=5)
     return p
@@ -123,14 +124,14 @@ def button():
 
 
 def news():
-    """Something new is there."""
+    """The badge for something new."""
     p = Paper(256, 256, GRAIN)
     p.piece(lambda: p.star(128, 110, 58), "honey", "paper", thick=4)
     return p
 
 
 def way_beach():
-    """What is new lies on the beach: a parasol."""
+    """Leads to something new on the beach: a parasol."""
     p = Paper(256, 256, GRAIN)
     p.piece(lambda: p.round(124, 74, 8, 88, 4), "birch", "wood", thick=2)
 
@@ -182,7 +183,7 @@ def way_saltmere_bay():
 
 
 def way_flight_show():
-    """A wing, as on its clock: the star is for whoever needs help."""
+    """A wing, also used on the clock of the show. A star would stand for a quest giver."""
     p = Paper(256, 256, GRAIN)
 
     def feather(turn, long, wide):
@@ -202,7 +203,7 @@ def way_flight_show():
 
 
 def speech():
-    """Over somebody who is speaking: a bubble of cream felt, with room for what it is about."""
+    """Floats above speaking characters: a bubble of cream felt, with space for a picture of the topic."""
     p = Paper(192, 192, GRAIN)
 
     def bubble():
@@ -214,7 +215,7 @@ def speech():
 
 
 def search():
-    """Over a friend who looks for something: a wooden magnifying glass. Its middle is the middle of the glass."""
+    """Floats above a friend who searches: a wooden magnifying glass. The middle of the picture is the middle of the glass."""
     p = Paper(256, 256, GRAIN)
 
     def handle():
@@ -238,7 +239,7 @@ def search():
 
 
 def rays():
-    """Turns behind what was looked for. It is light: black adds none."""
+    """Rotates behind an item that was found. It is blended additively, so black is transparent."""
     p = Paper(256, 256, GRAIN)
     for i in range(12):
         p.c.save()
@@ -257,7 +258,7 @@ def rays():
 
 
 def clock(face="cream"):
-    """A wooden stopwatch; the seconds are written over it."""
+    """A wooden stopwatch. The game writes the seconds on it."""
     p = Paper(256, 256, GRAIN)
     p.piece(lambda: p.round(112, 14, 32, 30, 8), "walnut", "wood", thick=4)
     p.piece(lambda: p.disc(128, 134, 92), "birch", "wood", thick=6)
@@ -271,7 +272,7 @@ def clock(face="cream"):
 
 
 def clockred():
-    """In its last seconds."""
+    """The stopwatch in its last seconds."""
     return clock("coral")
 
 

@@ -1,4 +1,4 @@
-"""The pictures before the game begins: the studio's mark, the landing page, and the parts of the loading screen.
+"""Renders the pictures for the start of the game: the publisher's logo, the landing page, and the parts of the loading screen.
 
 blender -b --python art/screens/opening.py -- content/opening/Textures/Opening [samples] [mark | bay | hill ...]
 """
@@ -22,7 +22,7 @@ FONT = HERE.parents[1] / "content/looks/Fonts/Hopround-ExtraBold.ttf"
 
 
 def hero(name, clip, time, change=None):
-    """One of the five in a moment of a clip; `change` moves single bones further."""
+    """One of the five friends at a moment of a clip. `change` rotates single bones further."""
     build, shape = trotling.hero(trotling.HEROES[name])
     seconds, pose = clips(build)[clip]
     now = pose(time * seconds)
@@ -33,16 +33,16 @@ def hero(name, clip, time, change=None):
 
 
 def greeting(side="R", out=112, forward=-20):
-    """Waves with a front hoof."""
-    way = 1 if side == "R" else -1
-    return {f"arm.{side}": (forward, way * out, 0), f"hoof.{side}": (0, way * 24, 0), "head": (-4, way * -8, 0)}
+    """A pose that waves with a front hoof."""
+    sign = 1 if side == "R" else -1
+    return {f"arm.{side}": (forward, sign * out, 0), f"hoof.{side}": (0, sign * 24, 0), "head": (-4, sign * -8, 0)}
 
 
-# ---- the studio's mark: a felt kestrel on a spool ------------------------------------------------------------
+# ---- the publisher's logo: a felt kestrel on a spool ---------------------------------------------------------
 
 
 def letters(text, size, thick, colour, surface=FELT, grow=0):
-    """Words cut from felt, larger or smaller all around by `grow`."""
+    """Letters cut from felt. `grow` makes them larger all around, or smaller if it is negative."""
     line = bpy.data.curves.new("Words", "FONT")
     line.body, line.font, line.size, line.extrude = text, bpy.data.fonts.load(str(FONT)), size, thick / 2
     line.bevel_depth, line.bevel_resolution, line.align_x, line.resolution_u = max(thick * .22, grow), 3, "CENTER", 10
@@ -121,7 +121,7 @@ def block(letter, tone, size=.50):
 
 def mark(folder, fine):
     """A felt kestrel on a spool of thread, behind six toy bricks with the studio's name."""
-    studio = Studio(way=(-.3, -.75, 1.4), soft=8)
+    studio = Studio(sun_direction=(-.3, -.75, 1.4), soft=8)
     body, rest = kestrel()
     studio.add(body.move(0, 0, .95), wool=130000, length=.035)
     studio.add(rest.move(0, 0, .95))
@@ -136,7 +136,7 @@ def mark(folder, fine):
     studio.take(folder / "SplashMark.png", (960, 960), (0, -13, 4.2), (0, 0, 1.12), lens=17.6, samples=fine, clear=True)
 
 
-# ---- the landing page: a paper theatre, whose pieces the game moves -------------------------------------------
+# ---- the landing page: a paper theatre, whose parts the game moves --------------------------------------------
 
 EYE, LOOK, LENS, SIZE = (0, -15.5, 1.75), (0, 0, .80), 13.2, (2560, 1080)
 SEA = -1.7
@@ -145,10 +145,10 @@ NAME = ("T", "coral"), ("r", "teal"), ("o", "honey"), ("t", "plum"), ("l", "sea"
 
 
 class Stage(Studio):
-    """Takes pictures of single pieces where they stand, in the light and shade of all others, and notes where that was."""
+    """Renders single parts of a scene in the light and shade of all others, and saves their positions in the picture."""
 
     def __init__(self, folder, fine):
-        super().__init__(sun="FFE9C4", sky="C9CCF0", ground="D3AE92", way=(-.75, -.95, .95), soft=4, power=1.12)
+        super().__init__(sun="FFE9C4", sky="C9CCF0", ground="D3AE92", sun_direction=(-.75, -.95, .95), soft=4, power=1.12)
         self.folder, self.fine = folder, fine
         self.list = HERE / "landing.json"
         self.spots = json.loads(self.list.read_text()) if self.list.exists() else {}
@@ -156,12 +156,12 @@ class Stage(Studio):
         self.view = np.array(up)
 
     def pixel(self, points):
-        """Where points are in the picture: from its middle, to the right and up."""
+        """The positions of points in the picture, relative to its middle: to the right and up."""
         seen = (np.asarray(points, float).reshape(-1, 3) - EYE) @ self.view.T
         return seen[:, :2] / -seen[:, 2:] * (SIZE[1] / 2 / np.tan(np.radians(LENS / 2)))
 
     def piece(self, name, things, joint=None, around=14, low=None, wide=SIZE[0], full=False):
-        """`joint` is the point about which the game turns it, `low` where the picture ends although the piece goes on."""
+        """Renders a part. `joint` is the point around which the game rotates it. `low` is the lower edge of the picture, if the part continues below."""
         for thing in self.scene.objects:
             if thing.type == "MESH":
                 thing.visible_camera = thing in things or thing.is_holdout
@@ -185,14 +185,14 @@ class Stage(Studio):
 
 
 def on(land, x, y):
-    """The height of the land under a thing."""
+    """The height of the land at a position."""
     place, *_ = BVHTree.FromPolygons(land.verts.tolist(), land.faces.tolist(),
                                      all_triangles=True).ray_cast(Vector((x, y, 50)), Vector((0, 0, -1)))
     return place[2] if place else SEA
 
 
 def rows_of_waves():
-    """A toy theatre's sea: upright paper waves, one behind the other, with their distances."""
+    """Yields the sea of a toy theatre: upright paper waves, one behind the other, with their distances."""
     y = 19.0
     for i in range(17):
         wide, far = (y + 16) * .30 + 2, (y - 19) / 75
@@ -207,7 +207,7 @@ def rows_of_waves():
 
 
 def bay(folder, fine):
-    """What lies behind the hill: paper sky, the sea, the town across the water."""
+    """Everything behind the hill: paper sky, the sea, and the town across the water."""
     stage, sky = Stage(folder, fine), []
     for i, (z, tone, bump) in enumerate(
         ((40, "9CCBE4", 0), (9.4, "B4D8E8", .9), (6.2, "CBE3E6", .8), (3.6, "F5E7CF", .7), (1.3, "FBD9BE", .5))):
@@ -288,7 +288,7 @@ def bay(folder, fine):
         middle = np.mean([v.co[:] for v in thing.data.vertices], axis=0)
         stage.piece("Landing" + name, [thing], (middle[0], middle[1], SEA) if "Boat" in name else None)
     for i, (y, row) in enumerate(near):
-        hidden = stage.pixel((0, near[i - 1][0], SEA))[0][1] - 16 if i else -450  # by the next row, or by the hill
+        hidden = stage.pixel((0, near[i - 1][0], SEA))[0][1] - 16 if i else -450  # hidden by the next row, or by the hill
         stage.piece(f"LandingWave{i + 1:02}", [row], around=4, low=hidden, wide=SIZE[0] + 80)
     stage.piece("LandingBay", back, full=True)
 
@@ -314,7 +314,7 @@ def title(folder, fine):
         stage.piece(name, [thing], joint)
 
 
-FRIENDS = (  # name, x, y, turn, waving hoof
+FRIENDS = (  # name, x, y, rotation, waving hoof
     ("coralie", -1.80, -.05, 12, "R"), ("garrow", -.98, .95, 8, None), ("tansy", .0, 1.35, 0, "R"),
     ("brisa", .98, .95, -10, "L"), ("wrenna", 1.78, -.05, -14, "L"))
 
@@ -324,14 +324,14 @@ def hill_height(x, y):
 
 
 def part_of(shape, weight, low, high=2):
-    """The faces whose corners hang on certain bones by more than `low` and less than `high`."""
+    """The faces whose vertices depend on certain bones by more than `low` and less than `high`."""
     share = weight[shape.faces].mean(axis=1)
     out = shape.copy()
     out.faces = shape.faces[(share > low) & (share < high)]
     used = np.unique(out.faces)
-    place = np.zeros(len(shape.verts), int)
-    place[used] = np.arange(len(used))
-    out.faces = place[out.faces]
+    new_index = np.zeros(len(shape.verts), int)
+    new_index[used] = np.arange(len(used))
+    out.faces = new_index[out.faces]
     for name in Shape.PER_VERTEX:
         setattr(out, name, getattr(out, name)[used])
     out.weights = {bone: amount[used] for bone, amount in out.weights.items()}
@@ -339,7 +339,7 @@ def part_of(shape, weight, low, high=2):
 
 
 def smiling(shape, build):
-    """With eyes shut for joy: each bead becomes a small bow."""
+    """Shuts the eyes for joy: each bead becomes a small arc."""
     out = shape.copy()
     bead = (out.surface == ENAMEL) & (np.abs(out.colours - rgb("ink")).max(axis=1) < .02) & (out.weights["head"] > .9)
     for side in (-1, 1):
@@ -352,7 +352,7 @@ def smiling(shape, build):
 
 
 def friends(folder, fine):
-    """The hill, and each of the five in pieces: body, waving leg, ears, and a head that looks, blinks or laughs."""
+    """The hill, and each of the five friends in parts: body, waving leg, ears, and a head that looks, blinks or laughs."""
     stage = Stage(folder, fine)
     ground = sheet([[(x, y, hill_height(x, y)) for x in np.arange(-9, 9.1, .2)] for y in np.arange(-8, 4.1, .2)],
                    "A5C763", FELT)
@@ -400,7 +400,7 @@ def friends(folder, fine):
     stage.piece("LandingHill", hill, full=True)
 
     stage.fine = int(fine * 2.5)  # single hairs are thinner than a pixel
-    hill[0].is_holdout = True  # grass before the hooves
+    hill[0].is_holdout = True  # the grass hides the hooves
     for number, (name, calm, blink, glad, hoof, joints) in enumerate(five):
         whole[number].hide_render = True
         none = np.zeros(len(calm.verts))
@@ -431,20 +431,20 @@ def friends(folder, fine):
 
 
 def dot(build, bone):
-    """A point that goes where the bone's joint goes."""
+    """A point that follows the joint of a bone."""
     out = Shape([build.joint(bone)] * 3, [(0, 1, 2)], normals=[(0, 0, 1)] * 3)
     out.weights = {bone: np.ones(3)}
     return out
 
 
-# ---- the loading screen: paper waves rise, a toy boat rocks on them ------------------------------------------
+# ---- the loading screen: paper waves rise, and a toy boat rocks on them --------------------------------------
 
 
 def wave_strip(folder, fine):
-    """Three strips of wave that repeat sideways; each hides what lies below its crests."""
+    """Three strips of waves that repeat sideways. Each hides what is below the crests of the one behind."""
     for name, tone, seam, phase in (("Deep", "4A8FAE", "8FC6D4", 0), ("Sea", "66AFC0", "B4DFE0", 1), ("Mint", "97D2CD",
                                                                                                       "E2F5EE", 2)):
-        studio = Studio(way=(-.5, -.8, 1.2), soft=10)
+        studio = Studio(sun_direction=(-.5, -.8, 1.2), soft=10)
         wide, high, top = 30.0, 5.0, 4.15
         edge = [(x, top + .62 * (1 - abs(sin(pi * (x / 3 + phase * .31)))) ** 1.25)
                 for x in np.arange(wide / 2 + 1, -wide / 2 - 1, -.05)]
@@ -460,8 +460,8 @@ def wave_strip(folder, fine):
 
 
 def little_boat(folder, fine, friend="tansy"):
-    """Somebody in a toy boat with a stitched sail."""
-    studio = Studio(way=(-.6, -.9, 1.1), soft=8)
+    """A friend in a toy boat with a stitched sail."""
+    studio = Studio(sun_direction=(-.6, -.9, 1.1), soft=8)
     shape, _ = hull(2.5, .66, "coral")
     mast = tube([(.12, .02, .2), (.12, .02, 2.72)], .05, "walnut", WOOD, 10)
     cloth = both(

@@ -1,7 +1,7 @@
-"""Takes the pictures of the five friends that stand on their buttons, in the game's own light, and the program's icon.
+"""Takes the portraits of the five friends for their buttons, in the light of the game, and the icon of the app.
 
-python3 art/screens/portraits.py content          needs a screen ("xvfb-run -a"), imagemagick and pngquant
-python3 art/screens/portraits.py content Icon     only that one
+python3 art/screens/portraits.py content          needs a display ("xvfb-run -a"), imagemagick and pngquant
+python3 art/screens/portraits.py content Icon     only makes the icon
 """
 import json
 import struct
@@ -14,7 +14,7 @@ from layers import pack
 REPOSITORY = Path(__file__).parents[2]
 SIZE = 192
 
-# Who it is: the felt behind them, how high the head is carried, and how wide it is with its ears.
+# For each friend: the colour of the background, the height of the head, and its width with the ears.
 FRIENDS = {
     "Tansy": ("2F8F8B", 0.93, 1.02),
     "Garrow": ("EDB54A", 1.05, 1.16),
@@ -23,12 +23,12 @@ FRIENDS = {
     "Brisa": ("F2A77B", 1.06, 1.08),
 }
 ICON = ("8CC7DB", 0.96, 0.92)
-# Whoever floats over somebody who needs them, too: there the picture itself has to be round.
+# These portraits also float above characters who need this friend. They are cut round.
 WANTED = {"Tansy": ("skills", "Hoofprints"), "Garrow": ("critters", "Critters")}
 
 
 def scene(name, felt, height, width):
-    far = 3.2 * width  # the field of view shows so much of it
+    far = 3.2 * width  # at this distance, the camera shows the whole width
     return {"objects": [
         {"name": "Light", "components": [{"type": "SceneLighting", "Miniature": 0, "Haze": felt, "HazeRange": [40, 80]}]},
         {"name": name, "template": f"Models/{name.lower()}", "rotation": 164},
@@ -40,7 +40,7 @@ def scene(name, felt, height, width):
 
 
 def photograph(name, look, picture, size):
-    """Twice as large, and as wide as the narrowest picture of the game: the middle is taken."""
+    """Renders twice the size, and crops the middle of the picture."""
     staged.parent.mkdir(exist_ok=True)
     staged.write_text(json.dumps(scene(name, *look)))
     subprocess.run(["dotnet", "run", "-c", "Release", "--project", REPOSITORY / "tests" / "Gallery", "--", "Portrait", picture, f"size={size * 8 // 3}x{size * 2}", "level=High"], check=True)
@@ -48,7 +48,7 @@ def photograph(name, look, picture, size):
 
 
 def make_icon():
-    """In a rounded square, as large as each system shows it."""
+    """Writes the icon as a rounded square, in the sizes that each operating system needs."""
     program = REPOSITORY / "src" / "Trotlings"
     large = program / "Icon.png"
     photograph("Tansy", ICON, large, 512)
@@ -65,12 +65,12 @@ def make_icon():
 
 content = Path(sys.argv[1]).resolve()
 wanted = sys.argv[2:] or [*FRIENDS, "Icon"]
-room = content / "trotlings"
-staged = room / "Scenes" / "Portrait.scene.json"
+trotlings = content / "trotlings"
+staged = trotlings / "Scenes" / "Portrait.scene.json"
 if "Icon" in wanted:
     make_icon()
 for name in FRIENDS.keys() & wanted:
-    picture = room / "Textures" / "Friends" / f"{name}.png"
+    picture = trotlings / "Textures" / "Friends" / f"{name}.png"
     picture.parent.mkdir(parents=True, exist_ok=True)
     photograph(name, FRIENDS[name], picture, SIZE)
     if name in WANTED:
@@ -82,7 +82,7 @@ for name in FRIENDS.keys() & wanted:
         (content / topic / "Sprites" / folder / f"{name}.asset.json").write_text(
             json.dumps({"type": "Sprite", "Texture": f"Textures/Friends/{name}Round", "Rect": [0, 0, SIZE, SIZE], "Pivot": [0.5, 0.5], "PixelsPerUnit": 3}) + "\n")
     pack(picture)
-    sprite = room / "Sprites" / "Friends" / f"{name}.asset.json"
+    sprite = trotlings / "Sprites" / "Friends" / f"{name}.asset.json"
     sprite.parent.mkdir(parents=True, exist_ok=True)
     sprite.write_text(json.dumps({"type": "Sprite", "Texture": f"Textures/Friends/{name}", "Rect": [0, 0, SIZE, SIZE]}) + "\n")
 staged.unlink()

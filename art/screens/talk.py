@@ -1,4 +1,4 @@
-"""Draws what people talk about, for the bubbles over their heads: a picture for each topic of `art/sound/townsfolk.txt`, cut out of paper and felt.
+"""Draws the topics of conversations for speech bubbles: a picture for each topic of `art/sound/townsfolk.txt`, cut out of paper and felt.
 
 /usr/bin/python3 art/screens/talk.py content        (needs python3-cairo)
 """
@@ -17,7 +17,7 @@ SIZE = 128
 
 
 def curve(p, start, *bends):
-    """A closed outline of bends, each with two handles and its end."""
+    """A closed outline of curves, each with two control points and its end."""
     p.c.new_sub_path()
     p.c.move_to(*start)
     for a, b, end in bends:
@@ -68,7 +68,7 @@ def sea(p):
 
 
 def way(p):
-    """Over a hill, to go for a walk."""
+    """A path over a hill: let's go for a walk."""
     p.piece(lambda: p.round(87, 34, 9, 34, 3), "walnut", "wood", thick=1)
     p.piece(lambda: p.disc(92, 30, 22), "moss", thick=3)
     p.piece(lambda: curve(p, (8, 112), ((10, 74), (40, 52), (68, 52)), ((96, 52), (118, 74), (120, 112)), ((90, 118), (38, 118), (8, 112))), "leaf", thick=3)
@@ -82,7 +82,7 @@ def bread(p):
 
 
 def gull(p):
-    """Its face before the sky."""
+    """The face of a gull in front of the sky."""
     p.piece(lambda: p.disc(64, 64, 52), "sky", "paper", thick=3)
     p.piece(lambda: curve(p, (30, 112), ((30, 60), (34, 26), (62, 26)), ((90, 26), (94, 60), (94, 112)), ((74, 120), (50, 120), (30, 112))), "white", thick=2)
     p.piece(lambda: curve(p, (46, 62), ((58, 54), (70, 54), (82, 62)), ((78, 76), (70, 84), (64, 86)), ((58, 84), (50, 76), (46, 62))), "honey", "paper", thick=2)
@@ -98,7 +98,7 @@ def carrot(p):
 
 
 def sprout(p):
-    """In soft earth."""
+    """A plant in soft earth."""
     p.piece(lambda: p.round(60, 48, 8, 46, 4), "moss", thick=1)
     for side in (-1, 1):
         p.piece(lambda side=side: curve(p, (64, 60), ((64 + side * 8, 26), (64 + side * 30, 18), (64 + side * 48, 24)), ((64 + side * 46, 48), (64 + side * 26, 62), (64, 60))), "leaf", thick=3)
@@ -139,7 +139,7 @@ def bee(p):
 
 
 def hat(p):
-    """The wind has it."""
+    """A hat that the wind has taken."""
     for y, begin, end in ((26, 12, 48), (104, 14, 74), (116, 44, 98)):
         p.line([(begin, y), (end, y)], "sea", 7)
     p.piece(lambda: oval(p, 68, 76, 52, 17, -.25), "honey", thick=4)
@@ -161,7 +161,7 @@ def candy(p):
 
 
 def bridge(p):
-    """It sings."""
+    """A bridge that sings."""
     for i in range(4):
         x, y = 20 + i * 29, 100 + 12 * math.sin(i * math.pi / 3)
         p.piece(lambda x=x, y=y: p.round(x - 13, y - 12, 26, 20, 5), "birch", "wood", thick=4)

@@ -1,4 +1,4 @@
-"""Takes the pictures of what is wanted in quests, which float over whoever wants it, and of what searches for it; also of the gull that leads to somebody.
+"""Takes the pictures of lost items, which float above their owners, and of what searches for them. Also takes those for Garrow's rescues.
 
 xvfb-run -a python3 art/screens/wanted.py content/quests/Models/Quests [NAME...]        needs ImageMagick and a built tests/Gallery
 """
@@ -9,18 +9,18 @@ import sys
 from pathlib import Path
 
 REPOSITORY = Path(__file__).parents[2]
-SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # where marks have their icon
+SIZE, CENTRE, RADIUS = 256, (128, 112), 63  # size of a marker, and the position and size of its icon
 SHOT = 512
 INSIDE = {"Haystack": "Chick"}
-NEARER = {"Gull": .78, "Scarf": .88, "Boot": 1.35, "Haystack": .74}  # most of the first two is tail
+NEARER = {"Gull": .78, "Scarf": .88, "Boot": 1.35, "Haystack": .74}  # scale of the visible width; the tail takes up most of the first two
 
 
 def bounds(path):
     """The corners of a model, read from its file."""
     data = path.read_bytes()
-    told = json.loads(data[20:20 + struct.unpack("<I", data[12:16])[0]])
-    places = [told["accessors"][part["attributes"]["POSITION"]] for mesh in told["meshes"] for part in mesh["primitives"]]
-    return [f(place[end][axis] for place in places) for end, f in (("min", min), ("max", max)) for axis in range(3)]
+    gltf = json.loads(data[20:20 + struct.unpack("<I", data[12:16])[0]])
+    accessors = [gltf["accessors"][part["attributes"]["POSITION"]] for mesh in gltf["meshes"] for part in mesh["primitives"]]
+    return [f(accessor[end][axis] for accessor in accessors) for end, f in (("min", min), ("max", max)) for axis in range(3)]
 
 
 def scene(name, low, high):
@@ -37,9 +37,9 @@ def scene(name, low, high):
 
 
 models = Path(sys.argv[1]).resolve()
-room = models.parents[1]
-staged = room / "Scenes" / "Wanted.scene.json"
-textures = room / "Textures" / models.name
+content_folder = models.parents[1]
+staged = content_folder / "Scenes" / "Wanted.scene.json"
+textures = content_folder / "Textures" / models.name
 for folder in (staged.parent, textures):
     folder.mkdir(parents=True, exist_ok=True)
 for model in sorted(models.glob("*.glb")):

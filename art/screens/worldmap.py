@@ -1,9 +1,9 @@
-"""The world map: a felt island in a tray of paper sea, and six toy places on turned stands.
+"""Renders the world map: a felt island in a tray of paper sea, and six toy locations on turned stands.
 
-blender -b --python art/screens/worldmap.py -- content/worldmap/Textures/WorldMap [background | place names ...]
+blender -b --python art/screens/worldmap.py -- content/worldmap/Textures/WorldMap [background | names of locations ...]
 
-Everything is seen from the same side, without perspective, so each place can be moved or scaled over the background.
-A unit is 60 pixels of a screen 720 high.
+All pictures are taken from the same direction, without perspective, so that each location can be moved or scaled on the map.
+A unit is 60 pixels of a screen with a height of 720.
 """
 import sys
 from math import cos, pi, radians, sin
@@ -16,9 +16,9 @@ from places import *
 from seaside import *
 from studio import Studio, fade_edges
 
-PITCH = 45  # degrees that the camera looks down
+PITCH = 45  # angle at which the camera looks down, in degrees
 DOWN, UP = sin(radians(PITCH)), cos(radians(PITCH))
-HIGH, MIDDLE = 5.4, .72  # of a place's picture: units from top to bottom, and how high above the stand its middle lies
+HIGH, MIDDLE = 5.4, .72  # of a location's picture: its height in units, and the height of its middle above the stand
 SPOTS = {  # the middle of each stand, in pixels from the middle of a 1280 x 720 screen
     "NimbrelHeights": (-312, 122), "CrystalLumenhall": (4, 142), "Garden": (314, 104),
     "FlightShow": (-312, -176), "SaltmereBay": (-4, -126), "Beach": (314, -182),
@@ -37,7 +37,7 @@ def small(make, size, x, y, turn=0, *look):
     return (make(*look) if callable(make) else make).scale(size).turn(z=turn).move(x, y, .03)
 
 
-# ---- the six places -----------------------------------------------------------------------------------------
+# ---- the six locations --------------------------------------------------------------------------------------
 
 
 def saltmere_bay():
@@ -179,7 +179,7 @@ PLACES = {
 
 
 def asleep(shape):
-    """The same place before it was painted: pale paper, with only a breath of its colours."""
+    """A location that is not available yet: the same model in pale paper, with only a hint of its colours."""
     grey = shape.colours @ np.array([.3, .6, .1])
     pale = rgb("E9E3EC") * (.80 + .22 * grey[:, None]) * .86 + shape.colours * .14
     shape.colours, shape.surface = np.clip(pale, 0, 1), np.full(len(pale), PAPER)
@@ -203,7 +203,7 @@ def moon():
 
 
 def spot(name, lift=0):
-    """Where a place stands on the board."""
+    """The position of a location on the board."""
     x, y = SPOTS[name]
     return x / 60, (y / 60 - lift * UP) / DOWN
 
@@ -217,11 +217,11 @@ def crests(width, depth, count):
     return [(width / 2, 0), (-width / 2, 0)] + edge + [(width / 2, -depth * .66)]
 
 
-WIDE, DEEP, BACK = 22.4, 15.3, .55  # of the tray
+WIDE, DEEP, BACK = 22.4, 15.3, .55  # size of the tray, and its distance from the middle
 
 
 def board():
-    """A painted tray on a wooden table, open where the sea lies."""
+    """A painted tray on a wooden table, open where the sea is."""
     wide, deep, back = WIDE, DEEP, BACK
     table = []
     for y in np.arange(-15, 17, 1.6):
@@ -242,7 +242,7 @@ def board():
 
 
 def sea():
-    """Rows of paper waves, a little wider than the tray: they slide in it."""
+    """Rows of paper waves, a little wider than the tray, so that they can slide in it."""
     wide, deep, back = WIDE + 2, DEEP + 1, BACK
     rows, row = [box(wide, deep, .1, "58A5B5", PAPER, 0).move(0, back, -.9)], .80
     for i in range(round(deep / row) - 1):
@@ -278,7 +278,7 @@ def grow(outline, by):
 
 
 def trail(a, b, bend):
-    """A path sewn from place to place."""
+    """A path sewn from one location to another."""
     (x0, y0), (x1, y1) = spot(a), spot(b)
     middle = (x0 + x1) / 2 - (y1 - y0) * bend, (y0 + y1) / 2 + (x1 - x0) * bend
     path = curve([(x0, y0, .02), (*middle, .02), (x1, y1, .02)], 12)
@@ -313,12 +313,12 @@ def background():
 
 
 def swims(shape, deep=0):
-    """Nothing is seen of it below the water."""
+    """Removes the part of a shape that is below the water."""
     shape.verts[:, 2] = np.maximum(shape.verts[:, 2], deep)
     return shape
 
 
-AFLOAT = {  # what drifts about the island, and where on the board
+AFLOAT = {  # what floats around the island, and its position on the board
     "BoatCoral": (lambda: swims(small(boat, .62, 0, 0, 50, "coral")), (-9.6, -4.6, -.75)),
     "BoatTeal": (lambda: swims(small(boat, .55, 0, 0, -70, "teal")), (9.6, 3.2, -.75)),
     "Whale": (lambda: swims(small(whale, .48, 0, 0, 12), -.14), (9.3, -5.0, -.6)),
@@ -336,7 +336,7 @@ def compass():
 
 
 def shoot(studio, path, size, middle, high, clear, samples, shift=0):
-    """Looks down on `middle` with `high` units from the top to the bottom of the picture."""
+    """Takes a picture from above, with `middle` in its centre. `high` is its height in units."""
     x, y, z = middle
     eye = x, y - 60 * UP, z + 60 * DOWN
     studio.take(path, size, eye, middle, samples=samples, clear=clear, flat=high, shift=(0, shift))
@@ -352,7 +352,7 @@ if __name__ == "__main__":
         if names and name not in names:
             continue
         for state in ("", "Closed"):
-            studio = Studio(way=(-.45, -.5, 1.5), soft=8)
+            studio = Studio(sun_direction=(-.45, -.5, 1.5), soft=8)
             shape = make()
             studio.add(asleep(shape) if state else shape, wool=0 if state else 70000, length=.02)
             if state:
@@ -363,7 +363,7 @@ if __name__ == "__main__":
             fade_edges(folder / f"{name}{state}.png")
     for name, (make, _) in AFLOAT.items():
         if not names or name in names:
-            studio = Studio(way=(-.7, -.55, 1.15), soft=6)
+            studio = Studio(sun_direction=(-.7, -.55, 1.15), soft=6)
             shape = make()
             studio.add(shape)
             if name != "Cloud":
@@ -371,11 +371,11 @@ if __name__ == "__main__":
                 water.is_shadow_catcher = True
             shoot(studio, folder / f"{name}.png", (324, 324), (0, 0, .4), 3.6, True, fine)
     if not names or "sea" in names:
-        studio = Studio(way=(-.7, -.55, 1.15), soft=6)
+        studio = Studio(sun_direction=(-.7, -.55, 1.15), soft=6)
         studio.add(sea())
         shoot(studio, folder / "Sea.png", (1600, 720), (0, 0, 0), 12, True, fine)
     if not names or "background" in names:
-        studio = Studio(way=(-.7, -.55, 1.15), soft=6)
+        studio = Studio(sun_direction=(-.7, -.55, 1.15), soft=6)
         studio.add(background())
         water = studio.add(box(WIDE, DEEP, .1, "white", PAPER, 0).move(0, BACK, -.82))
         water.is_shadow_catcher = True
