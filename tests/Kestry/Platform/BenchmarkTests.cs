@@ -7,11 +7,11 @@ public sealed class BenchmarkTests : IDisposable
     private readonly Play play = new();
     private readonly TestContent content = new();
     private readonly BenchmarkingService service = new();
-    private int completed;
+    private int completedRuns;
 
     public BenchmarkTests()
     {
-        service.RunAllCompleted += _ => completed++;
+        service.RunAllCompleted += _ => completedRuns++;
         Resources.Build("Models/Tile", static () =>
         {
             var tile = Objects.NewTemplate("Tile");
@@ -44,7 +44,7 @@ public sealed class BenchmarkTests : IDisposable
 
     [Theory]
     [InlineData(7000, PerformanceLevel.Medium), InlineData(9000, PerformanceLevel.High), InlineData(-1, PerformanceLevel.Low), InlineData(0, PerformanceLevel.Low)]
-    public void A_score_is_read_as_a_level(int score, PerformanceLevel level)
+    public void Score_determines_the_performance_level(int score, PerformanceLevel level)
     {
         Preferences.Set("Tested", score.ToString());
         foreach (var order in ((string, int)[][])[[("Low", 0), ("Medium", 5000), ("High", 9000)], [("High", 9000), ("Medium", 5000)]])
@@ -52,30 +52,30 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void More_is_drawn_until_the_frames_get_slow()
+    public void Vertex_benchmark_adds_meshes_until_the_frame_rate_drops()
     {
         var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 100, "InitialMeshCount": 50, "IdleTimeout": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         var before = Scene.Active;
         service.RunAll();
         play.StepUntil(() => Scene.Active.Name == "VertexCount");
-        play.Step(10);                                       // each of them quick enough for another 100 copies
+        play.Step(10);                                       // each frame is fast enough for another 100 copies
         Assert.Equal(60, FrameLoop.TargetFrameRate);
         play.StepFor(2, delta: 1 / 30f);
         play.Step(2);
-        Assert.Equal((1, before, -1, 1), (completed, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
+        Assert.Equal((1, before, -1, 1), (completedRuns, Scene.Active, FrameLoop.TargetFrameRate, Scene.Loaded.Count()));
         Assert.Equal(0, (asset.Score - 50 * 300) % (100 * 300));
         Assert.InRange(asset.Score, (50 + 9 * 100) * 300, (50 + 12 * 100) * 300);
 
-        service.RunAll();                                    // there is a score: nothing is loaded
-        Assert.Equal(2, completed);
+        service.RunAll();                                    // the benchmark already has a score, so its scene is not loaded
+        Assert.Equal(2, completedRuns);
     }
 
     [Fact]
-    public void A_benchmark_without_patience_ends_and_so_does_one_that_runs_again()
+    public void Benchmark_ends_with_a_zero_idle_timeout_and_can_run_again()
     {
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 0, "IdleTimeout": 0, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         service.RunAll();
-        play.StepUntil(() => completed == 1);
+        play.StepUntil(() => completedRuns == 1);
         play.Load("VertexCount", LoadMode.Additive);
         var behaviour = Objects.FindFirst<VertexCountBenchmarkBehaviour>()!;
         behaviour.Settings = new() { FillStep = 0, IdleTimeout = 0.5f, Mesh = new Mesh { Vertices = new Vector3[3] }, Material = new Material() };
@@ -89,20 +89,20 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void A_machine_that_never_gets_slow_has_the_score_that_it_reached()
+    public void Fast_device_keeps_the_score_that_it_reached_before_the_timeout()
     {
         var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 1, "InitialMeshCount": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         service.RunAll();
-        play.StepUntil(() => completed == 1, seconds: 90);
+        play.StepUntil(() => completedRuns == 1, seconds: 90);
         Assert.True(asset.Score > 1000 * 300);
     }
 
-    /// <summary>One that somebody else wrote.</summary>
-    private sealed class Forgetful : IBenchmark
+    /// <summary>A benchmark that never raises <see cref="Ended"/>.</summary>
+    private sealed class EndlessBenchmark : IBenchmark
     {
         public event Action<IBenchmark>? Ended { add { } remove { } }
         public event Action<IBenchmark>? Started { add { } remove { } }
-        public string ID => "Forgetful";
+        public string ID => "Endless";
         public long Score => 0;
         public PerformanceLevel PerformanceLevel => default;
         public string Units => "";
@@ -110,7 +110,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Whatever_befalls_a_benchmark_the_next_one_comes_and_the_log_names_it()
+    public void Failing_benchmarks_are_logged_and_the_next_one_runs()
     {
         play.ExpectErrors();
         const string model = """, "_settings": {"Model": "Models/Tile", "Material": "Materials/Tile"}""";
@@ -125,7 +125,7 @@ public sealed class BenchmarkTests : IDisposable
         Add("InstanceCountBenchmarkAsset", "", "NoTemplate");
         Directory.CreateDirectory(Path.Combine(App.CacheFolder, nameof(StorageWriteSpeedBenchmarkAsset)));
         Add("StorageWriteSpeedBenchmarkAsset", "", "NoFile");
-        service.Add(new Forgetful());
+        service.Add(new EndlessBenchmark());
         Add("VertexCountBenchmarkAsset", $""", "_sceneName": "VertexCount"{model}""", "Destroyed");
         var last = Add("SystemMemoryBenchmarkAsset", "", "Last");
         var before = Scene.Active;
@@ -134,23 +134,23 @@ public sealed class BenchmarkTests : IDisposable
         Assert.Throws<InvalidOperationException>(() => service.RunAll());
         play.StepUntil(() => Objects.FindFirst<VertexCountBenchmarkBehaviour>() is { VertexCount: > 5_000_000 }, seconds: 200);
         Objects.Destroy(Objects.FindFirst<VertexCountBenchmarkBehaviour>()!);
-        play.StepUntil(() => completed == 1, seconds: 1);
+        play.StepUntil(() => completedRuns == 1, seconds: 1);
         play.Step(2);
         Assert.Equal([last], service.Benchmarks.Where(static benchmark => benchmark.Score != 0));
-        Assert.All((string[])["NoTemplate", "NoFile", "Forgetful"], id => Assert.Contains(play.LogLines, line => line.Contains($"\"{id}\"")));
+        Assert.All((string[])["NoTemplate", "NoFile", "Endless"], id => Assert.Contains(play.LogLines, line => line.Contains($"\"{id}\"")));
         Assert.Equal((before, 1, -1), (Scene.Active, Scene.Loaded.Count(), FrameLoop.TargetFrameRate));
         Assert.True(play.LogErrors.Count < 10);
     }
 
     [Fact]
-    public void What_needs_no_scene_is_measured_at_once()
+    public void Benchmarks_without_a_scene_end_immediately()
     {
         foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
             Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
         Add("InstanceCountBenchmarkAsset", """, "_duration": 0.01, "_template": "Models/Tile" """);
-        play.Step();                                         // as in a program that runs
+        play.Step();                                         // as in a running app
         service.RunAll();
-        Assert.Equal(1, completed);
+        Assert.Equal(1, completedRuns);
         Assert.All(service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));
         Assert.Empty(Directory.GetFiles(App.CacheFolder));
         Assert.Null(Objects.Find("Tile"));
@@ -158,7 +158,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void An_install_is_measured_once_also_by_those_whose_score_has_no_name_of_its_own()
+    public void Benchmark_without_a_GUID_runs_once_per_installation()
     {
         content.Write("benchmarks/Own.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Own"}""");
         Resources.Load<BenchmarkAsset>("Own")!.Run();
@@ -167,41 +167,41 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Lamps_and_then_shadows_are_added_one_by_one()
+    public void Lighting_benchmark_adds_lights_and_then_raises_the_shadow_quality()
     {
         content.Write("benchmarks/Scenes/Lighting.scene.json", """
             {"objects": [{"name": "1", "components": [{"type": "Light"}]}, {"name": "2", "components": [{"type": "Light"}]}, {"name": "B", "components": [
             {"type": "FrameRateStatistics"}, {"type": "LightingBenchmarkBehaviour", "_statistics": "#:FrameRateStatistics", "_lights": ["#1", "#2"]}]}]}
             """);
         var asset = Add("LightingBenchmarkAsset", """, "_sceneName": "Lighting", "_settings": {"ShadowQualitySettings": [{"ShadowDistance": 1}, {"ShadowDistance": 2}, {"ShadowDistance": 3}]}""");
-        float usual = Quality.ShadowDistance;
+        float initialDistance = Quality.ShadowDistance;
         service.RunAll();
-        play.StepUntil(() => completed == 1, seconds: 6);
+        play.StepUntil(() => completedRuns == 1, seconds: 6);
         play.Step(2);
-        Assert.Equal((2, usual), (asset.Score, Quality.ShadowDistance));
+        Assert.Equal((2, initialDistance), (asset.Score, Quality.ShadowDistance));
     }
 
     [Fact]
-    public void The_way_to_a_server_is_measured_some_times()
+    public void Network_benchmark_averages_several_pings_and_timeouts()
     {
         content.Write("online/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://data.example/v1/"}""");
         var pings = new Queue<long>([20, 40, 60]);
         var behaviour = Objects.New("Network").Add<NetworkLatencyBenchmarkBehaviour>();
-        behaviour.Pinger = (host, answer) =>
+        behaviour.Pinger = (host, callback) =>
         {
             Assert.Equal("data.example", host);
-            if (pings.TryDequeue(out long milliseconds)) answer(milliseconds);
+            if (pings.TryDequeue(out long milliseconds)) callback(milliseconds);
         };
         behaviour.Settings = new() { PingCount = 4, PingTimeout = 50 };
         double now = 0;
         Clock.RealTimeSource = () => now;
-        bool isOver = false;
-        behaviour.Ended += _ => isOver = true;
+        bool hasEnded = false;
+        behaviour.Ended += _ => hasEnded = true;
         behaviour.Run();
         play.Step(6);
-        Assert.Equal((40, false), (behaviour.Score, isOver));
+        Assert.Equal((40, false), (behaviour.Score, hasEnded));
         now = 0.05;
         play.Step();
-        Assert.Equal((42, true), (behaviour.Score, isOver));
+        Assert.Equal((42, true), (behaviour.Score, hasEnded));
     }
 }

@@ -13,27 +13,27 @@ public sealed class PlatformTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Theory, InlineData("4.4.2", "4.4.2"), InlineData("13", null), InlineData("8.1.0", "8.1.0"), InlineData("Tiramisu", null)]
-    public void The_system_tells_its_version(string release, string? version)
+    public void System_version_is_null_unless_the_release_is_a_version_number(string release, string? version)
     {
         Phone.Current.Release = release;
         Assert.Equal(version, new AndroidPlatformService().Version?.ToString());
     }
 
     [Theory, InlineData(-1, "0"), InlineData(1042, "1042")]
-    public void A_build_has_a_number(int code, string revision)
+    public void Revision_is_the_version_code_but_never_negative(int code, string revision)
     {
         Phone.Current.VersionCode = code;
         Assert.Equal(revision, new AndroidApplicationService().Revision);
     }
 
     [Fact]
-    public void A_dialog_closes_before_its_answer_counts()
+    public void Dialog_closes_before_the_action_of_its_button_runs()
     {
         var pressed = "";
         var dialog = new AndroidNativeDialog { Title = "Full", Message = "No room", IsCancellable = false };
         dialog.AddButton(new(1, "Later", () => pressed += "later"));
         dialog.AddButton(new(0, "Overwritten", null));
-        dialog.AddButton(new(0, "OK", () => pressed += Objects.Find("Dialog") is null ? "ok" : "ok, but it is still there"));
+        dialog.AddButton(new(0, "OK", () => pressed += Objects.Find("Dialog") is null ? "ok" : "ok, but the dialog is still open"));
         dialog.AddButton(new(2, null, null));
         dialog.Show();
         play.Step(2);
@@ -47,21 +47,21 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void A_full_device_is_told_until_somebody_has_read_it()
+    public void Free_space_dialog_stays_open_until_it_is_confirmed()
     {
-        bool isRead = false;
+        bool isConfirmed = false;
         CoreServices.Set<IPlatformService>(new AndroidPlatformService());
-        Assert.True(FlowInitializer.ShowInsufficientFreeSpaceDialog(new FlowSettings(), () => isRead = true));
+        Assert.True(FlowInitializer.ShowInsufficientFreeSpaceDialog(new FlowSettings(), () => isConfirmed = true));
         play.Step(2);
         play.Hand.Tap(new(5, 5));
         play.Step();
-        Assert.False(isRead);
+        Assert.False(isConfirmed);
         play.Tap("OK");
-        Assert.True(isRead);
+        Assert.True(isConfirmed);
     }
 
     [Fact]
-    public void Who_clears_the_data_begins_anew_whatever_is_saved_in_the_last_moment()
+    public void Clearing_data_includes_values_that_are_saved_while_quitting()
     {
         Preferences.Set("Shimmers", 7);
         play.Restart();
@@ -74,22 +74,22 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void Escape_leads_back_unless_the_way_is_closed()
+    public void Back_button_raises_no_events_while_disabled()
     {
-        var heard = "";
+        var events = "";
         var back = BackButton.Create();
-        back.Pressed += () => heard += "pressed ";
-        back.Released += () => heard += "released ";
+        back.Pressed += () => events += "pressed ";
+        back.Released += () => events += "released ";
         play.Step();
         play.Hand.PressKey(Key.Escape);
         back.IsEnabled = false;
         play.Hand.PressKey(Key.Escape);
         back.Press();
-        Assert.Equal("pressed released ", heard);
+        Assert.Equal("pressed released ", events);
     }
 
     [Fact]
-    public void A_product_page_is_opened_with_what_else_is_known()
+    public void Product_page_URL_contains_the_escaped_parameters()
     {
         string? opened = null;
         App.UrlOpener = address => opened = address.AbsoluteUri;
@@ -98,7 +98,7 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Theory, InlineData("a@b.example", "a@b.example"), InlineData("a@b.example, c@d.example", "a%40b.example,c@d.example"), InlineData("", "")]
-    public void A_letter_keeps_its_words_to_itself(string receivers, string expected)
+    public void Email_URL_escapes_addresses_subject_and_body(string receivers, string expected)
     {
         string? opened = null;
         App.UrlOpener = address => opened = address.AbsoluteUri;
@@ -107,7 +107,7 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void Of_a_letter_in_html_the_words_arrive()
+    public void HTML_emails_are_converted_to_plain_text()
     {
         string? opened = null;
         App.UrlOpener = address => opened = Uri.UnescapeDataString(address.AbsoluteUri);
@@ -116,31 +116,31 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void A_permission_is_asked_for_once_and_answered_by_name()
+    public void Permission_request_raises_one_event_unless_already_granted()
     {
         Phone.Current.Refused.Add(PermissionMediaType.Camera);
         var service = new PermissionsService();
-        var heard = new List<string>();
-        service.Updated += permission => heard.Add(permission.ID);
-        service.Request(service.Microphone);                // is granted: nobody asks
+        var events = new List<string>();
+        service.Updated += permission => events.Add(permission.ID);
+        service.Request(service.Microphone);                // already granted: raises no event
         service.Request(new Permission("Permission.Camera"));
         service.Request(service.Camera);
         play.Step();
-        Assert.Equal(["Permission.Camera", "Permission.Camera"], heard);
+        Assert.Equal(["Permission.Camera", "Permission.Camera"], events);
         Assert.False(service.IsAllowed(service.Camera));
         Phone.Current.Refused.Clear();
         Assert.True(service.IsAllowed(new Permission("Permission.Camera")));
     }
 
     [Theory, InlineData(160, 1), InlineData(300, 0), InlineData(326, 2), InlineData(458, 3)]
-    public void A_display_tells_how_fine_it_is(float dpi, float scale)
+    public void Density_scale_depends_on_the_pixel_density(float dpi, float scale)
     {
         Display.Main.Dpi = dpi;
         Assert.Equal(scale, new HardwareService().GetDevice<IDisplay>()!.DensityScale);
     }
 
     [Fact]
-    public void The_hardware_is_what_a_desk_has()
+    public void Hardware_service_returns_null_for_missing_devices()
     {
         var hardware = new HardwareService { SystemMemorySize = -5 };
         Assert.Equal(0, hardware.SystemMemorySize);
@@ -151,7 +151,7 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void A_drive_tells_its_size_also_to_those_who_may_not_write_there()
+    public void Free_space_is_reported_without_write_access()
     {
         play.ExpectErrors();
         App.UserFolder = Path.Combine(typeof(PlatformTests).Assembly.Location, "below a file");
@@ -159,16 +159,16 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void A_picked_photo_takes_the_place_of_the_last_one()
+    public void Picked_photo_replaces_the_previous_one()
     {
-        var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
+        var photos = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
         library.OpenDeviceLibrary();
         Assert.Single(play.LogLines, static line => line.Contains("no gallery", StringComparison.Ordinal));
-        Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
+        Phone.Current.PhotoPicker = callback => callback(photos.Dequeue());
         var picked = new List<Texture>();
         library.OnImageSelected += picked.Add;
-        while (pictures.Count > 0)
+        while (photos.Count > 0)
         {
             library.OpenDeviceLibrary();
             play.Step(2);

@@ -14,7 +14,7 @@ public sealed class UserDataTests : IDisposable
     private static string? Saved(string key) => SaveManager.Instance.Load(key, "");
 
     [Fact]
-    public void A_new_install_makes_an_id_and_keeps_it()
+    public void New_installation_creates_an_ID_and_keeps_it()
     {
         var id = KestryUserData.Instance.PrivateId;
         Assert.True(Guid.TryParseExact(id, "D", out _));
@@ -27,11 +27,11 @@ public sealed class UserDataTests : IDisposable
     }
 
     [Theory]
-    [InlineData("save file", "old"), InlineData("network", "old"), InlineData("phone's network", "old"), InlineData("phone", "old"), InlineData("phone's other record", "stored")]
-    public void An_id_moves_here_from_where_it_was_once_kept(string place, string expected)
+    [InlineData("save file", "old"), InlineData("network", "old"), InlineData("phone's network", "old"), InlineData("phone", "old"), InlineData("phone's record without ID", "stored")]
+    public void ID_is_moved_from_the_storage_locations_of_earlier_versions(string location, string expected)
     {
         UserDataManager.SaveString(Id, "stored");
-        switch (place)
+        switch (location)
         {
             case "save file":
                 SaveManager.Instance.Remove(Id);
@@ -43,18 +43,18 @@ public sealed class UserDataTests : IDisposable
                 break;
             case "network": SaveManager.Instance.Save("KestryNetwork", """{"KestryID":"old","Plays":3}"""); break;
             case "phone's network": GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue("KestryNetwork", """{"KestryID":"old","Plays":3}"""); break;
-            case "phone's other record": GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue("KestryNetwork", """{"Plays":3}"""); break;
+            case "phone's record without ID": GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue("KestryNetwork", """{"Plays":3}"""); break;
             default: GoogleBackupInterop.SaveKestryTelemetrySharedPreferencesValue(Id, "old"); break;
         }
         Assert.Equal(expected, KestryUserData.Instance.PrivateId);
         Assert.Equal(expected, Saved(Id));
         Assert.False(SaveManager.Instance.ContainsEncryptedKey(Id));
         Assert.Equal(GoogleBackupInterop.NoValue, GoogleBackupInterop.LoadKestryTelemetrySharedPreferencesValue("KestryNetwork"));
-        if (place.Contains("network") || place.Contains("record")) Assert.Equal("""{"Plays":3}""", Saved("KestryNetwork"));
+        if (location.Contains("network") || location.Contains("record")) Assert.Equal("""{"Plays":3}""", Saved("KestryNetwork"));
     }
 
     [Fact]
-    public void Keys_for_the_backup_are_listed_once_and_whole()
+    public void Backup_key_is_listed_once_even_if_another_key_contains_it()
     {
         SaveManager.Instance.Save(AndroidUserDataProvider.RemovedKeys, "ID,Other");
         UserDataManager.SaveString("USER_ID", "1");
@@ -65,7 +65,7 @@ public sealed class UserDataTests : IDisposable
     }
 
     [Fact]
-    public void Who_waits_for_what_is_there_is_called_at_once()
+    public void Load_callback_runs_immediately_if_the_data_is_already_loaded()
     {
         int calls = 0;
         KestryUserData.Instance.LoadData(() => calls++);

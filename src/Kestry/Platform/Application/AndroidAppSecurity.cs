@@ -4,6 +4,6 @@ namespace Kestry.Analytics;
 
 public static class AndroidAppSecurity
 {
-    /// <summary>The other programs on this device; null when it will not tell.</summary>
+    /// <summary>The package names of all installed apps, including this one. Null if the device does not report them.</summary>
     public static IReadOnlyList<string>? InstalledPackages => Phone.Current.InstalledPackages;
 }

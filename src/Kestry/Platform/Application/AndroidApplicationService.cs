@@ -10,7 +10,7 @@ public sealed class AndroidApplicationService : IApplicationService
     public string Version => App.Version;
 }
 
-/// <summary>Takes a whole path, or one within the packaged folder.</summary>
+/// <summary>Accepts absolute paths, and paths relative to the folder of packaged files.</summary>
 public sealed class AndroidStreamingAssets : IStreamingAssets
 {
     public bool FileExists(string uri)

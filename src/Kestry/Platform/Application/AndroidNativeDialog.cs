@@ -7,10 +7,10 @@ public sealed class AndroidNativeDialog : INativeDialog
 
     public string Message { private get; set; } = "";
     public string Title { private get; set; } = "";
-    /// <summary>A tap beside it closes it without an answer.</summary>
+    /// <summary>True if a tap beside the dialog closes it without running an action.</summary>
     public bool IsCancellable { private get; set; } = true;
 
-    /// <summary>Takes the place of an earlier one with the same index.</summary>
+    /// <summary>Replaces an earlier button with the same index.</summary>
     public void AddButton(NativeDialogButton button)
     {
         ArgumentNullException.ThrowIfNull(button);

@@ -1,6 +1,6 @@
 namespace Kestry.Platforms;
 
-/// <summary>A desk shows nothing: whoever waits has a picture of its own.</summary>
+/// <summary>Displays nothing on a desktop computer, where callers have their own loading animation.</summary>
 public sealed class AndroidNativeSpinner : INativeSpinner
 {
     public event Action? Hidden;

@@ -3,7 +3,7 @@ namespace Kestry.Platforms;
 public sealed class AndroidPlatformService : IPlatformService
 {
     public IUriHandler UriHandler { get; } = new EngineUriHandler();
-    /// <summary>Null for a bare "13".</summary>
+    /// <summary>Null if the release has only one number, such as "13", or none.</summary>
     public Version? Version => System.Version.TryParse(Phone.Current.Release, out var version) ? version : null;
     public string Family => Device.OperatingSystemFamily;
     public string Name => Device.OperatingSystem;
@@ -25,7 +25,7 @@ public sealed class AndroidPlatformService : IPlatformService
         Log.Info($"{tag}: {message}");
     }
 
-    /// <summary>All that the app has ever saved goes, and the program ends.</summary>
+    /// <summary>Deletes everything that the app has saved, and quits the app.</summary>
     public void ClearData() => App.QuitAndClearData();
 
     public string GetExternalStorageDirectory() => Environment.GetFolderPath(Environment.SpecialFolder.MyDocuments);

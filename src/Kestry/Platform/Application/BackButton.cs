@@ -1,8 +1,6 @@
 namespace Kestry.Platforms;
 
-/// <summary>
-/// The way back: the Escape key. Who creates it keeps it alive across scenes.
-/// </summary>
+/// <summary>Raises events for the Escape key, the back button of a desktop computer. The creator has to keep the object alive across scenes.</summary>
 public sealed class BackButton : Component, IButton
 {
     public event Action? Pressed;

@@ -1,6 +1,6 @@
 namespace Kestry.Platforms;
 
-/// <summary>Shows a native dialog. A press closes it first, so that what follows finds the screen free.</summary>
+/// <summary>Displays a native dialog. It closes before the action of the pressed button runs, so that the action can open another dialog or view.</summary>
 public sealed class DialogPanel : Component
 {
     [Authored] private Text _title = null!;
@@ -23,7 +23,7 @@ public sealed class DialogPanel : Component
         return panel;
     }
 
-    /// <summary>Somebody tapped beside it.</summary>
+    /// <summary>Called when the user taps beside the dialog.</summary>
     public void Cancel()
     {
         if (_isCancellable) Close();

@@ -2,12 +2,12 @@ using System.Collections.Specialized;
 
 namespace Kestry.Platforms;
 
-/// <summary>The shop that sells the program.</summary>
+/// <summary>The app store that distributes this app.</summary>
 public interface IDistributionService;
 
 public abstract class DistributionService : IDistributionService
 {
-    /// <param name="parameters">Added to the address.</param>
+    /// <param name="parameters">Added to the URL as query parameters.</param>
     public abstract void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null);
 
     public static string ToQueryString(NameValueCollection parameters)
@@ -31,7 +31,7 @@ public sealed class GoogleDistributionService : DistributionService
         OpenProductPage("https://play.google.com/store/apps/details", "id", appIdentifier, parameters);
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AmazonDistributionService : DistributionService
 {
     public override void OpenProductPage(string appIdentifier, NameValueCollection? parameters = null) =>

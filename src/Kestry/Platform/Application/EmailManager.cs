@@ -3,18 +3,18 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Platforms;
 
-/// <summary>Hands a letter to the user's mail program, where it can still be changed.</summary>
+/// <summary>Opens a draft in the user's email program, where it can still be edited.</summary>
 public static partial class EmailManager
 {
-    /// <param name="receivers">Several are parted by commas.</param>
-    /// <param name="hasAttachment">An address cannot carry a file: the letter says where it lies.</param>
-    /// <param name="isHtml">Nor can it carry HTML: of that the letter has the words.</param>
+    /// <param name="receivers">Email addresses, separated by commas.</param>
+    /// <param name="hasAttachment">Adds the name and path of the attachment to the text, because a "mailto:" URL cannot contain a file.</param>
+    /// <param name="isHtml">Converts the body from HTML to plain text, because a "mailto:" URL cannot contain HTML.</param>
     public static void SendEmail(string receivers, string subject, string body, bool hasAttachment, string? attachmentPath, string? attachmentName, string? attachmentMimeType, bool isHtml)
     {
         if (isHtml) body = WebUtility.HtmlDecode(Tag().Replace(body, static tag => tag.Groups["end"].Success ? "\n" : ""));
         if (hasAttachment) body += $"\n\n{attachmentName}: {attachmentPath}";
         var to = string.Join(',', receivers.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries).Select(Uri.EscapeDataString));
-        // With a second "@" it would be no address to .NET.
+        // .NET rejects a "mailto:" URL with several "@", so only the last one is not escaped.
         if (to.LastIndexOf("%40", StringComparison.Ordinal) is >= 0 and var at) to = $"{to[..at]}@{to[(at + 3)..]}";
         App.OpenUrl($"mailto:{to}?subject={Uri.EscapeDataString(subject)}&body={Uri.EscapeDataString(body)}");
     }

@@ -1,15 +1,15 @@
 namespace Kestry.Platforms;
 
-/// <summary>The program itself.</summary>
+/// <summary>Provides the version of this app and the files that are packaged with it.</summary>
 public interface IApplicationService
 {
-    /// <summary>The number of the build.</summary>
+    /// <summary>The build number.</summary>
     string Revision { get; }
     IStreamingAssets StreamingAssets { get; }
     string Version { get; }
 }
 
-/// <summary>The files that come with the program and are read as they are.</summary>
+/// <summary>The files that are packaged with the app in their original format.</summary>
 public interface IStreamingAssets
 {
     bool FileExists(string uri);

@@ -1,6 +1,6 @@
 namespace Kestry.Platforms;
 
-/// <summary>A question that the system asks, over everything else.</summary>
+/// <summary>A dialog of the operating system, displayed on top of everything else.</summary>
 public interface INativeDialog
 {
     string Message { set; }
@@ -9,8 +9,8 @@ public interface INativeDialog
     void Show();
 }
 
-/// <param name="Index">Its place among the buttons, from 0.</param>
+/// <param name="Index">The position among the buttons, starting at 0.</param>
 public sealed record NativeDialogButton(int Index, string? Text, Action? Action);
 
-/// <summary>Shows that the system is busy.</summary>
+/// <summary>The activity indicator of the operating system.</summary>
 public interface INativeSpinner;

@@ -1,18 +1,18 @@
 namespace Kestry.Platforms;
 
-/// <summary>The system that the program runs on.</summary>
+/// <summary>The operating system that the app runs on.</summary>
 public interface IPlatformService
 {
     IUriHandler UriHandler { get; }
-    /// <summary>Null when the system does not tell it as a version.</summary>
+    /// <summary>Null if the system does not report a valid version number.</summary>
     Version? Version { get; }
     INativeDialog CreateNativeDialog();
-    /// <summary>Whether another program is there.</summary>
+    /// <summary>Returns true if the app with this package name is installed.</summary>
     bool IsInstalled(string id);
 }
 
 public interface IUriHandler
 {
-    /// <summary>Outside of the program, such as in the browser.</summary>
+    /// <summary>Opens the address outside the app, for example in the browser.</summary>
     void Open(string uri);
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Platforms;
 
-/// <summary>What the folder of a platform is called in the paths of content.</summary>
+/// <summary>Maps platforms to the names of their folders in content paths.</summary>
 public static class PlatformDirectoryResolver
 {
     public static string GetPlatformName(Platform platform) => platform switch

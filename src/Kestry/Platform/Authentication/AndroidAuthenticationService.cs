@@ -2,8 +2,10 @@ using Kestry.Analytics;
 
 namespace Kestry.Authentication.Services;
 
-/// <summary>Asks the device only when a file signed by the maker lies among what is saved. No module starts it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// Treats a device as internal if the publisher's authenticator app is installed on it and the saved data includes a file signed by the publisher.
+/// </summary>
+/// <remarks>Not used by this app: no module registers it.</remarks>
 public sealed class AndroidAuthenticationService : IAuthenticationService
 {
     public const string Payload = "This device belongs to the maker";
@@ -14,7 +16,7 @@ public sealed class AndroidAuthenticationService : IAuthenticationService
 
     public bool IsAuthenticated { get; private set; }
 
-    /// <summary>The answer comes in a later frame.</summary>
+    /// <summary>The result is available in a later frame.</summary>
     public void Refresh()
     {
         if (SignatureFile.IsValid(SignatureFilePath, Payload))

@@ -2,7 +2,7 @@ using Kestry.Analytics;
 
 namespace Kestry.Authentication.Services;
 
-/// <summary>It is one of the staff's when the maker's authenticator is installed on it.</summary>
+/// <summary>Treats a device as internal if the publisher's authenticator app is installed on it.</summary>
 public sealed class AndroidInternalAppAuthenticationService : IAuthenticationService
 {
     public const string InternalAppPackageId = "com.kestry.authenticator";

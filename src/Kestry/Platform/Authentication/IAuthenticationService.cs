@@ -1,6 +1,6 @@
 namespace Kestry.Authentication.Services;
 
-/// <summary>Whether this is a device of the maker's own staff. It guards nothing: it only answers yes or no.</summary>
+/// <summary>Detects internal devices, which belong to the publisher. The result is for information only and does not restrict access to anything.</summary>
 public interface IAuthenticationService
 {
     event Action<IAuthenticationService>? Updated;

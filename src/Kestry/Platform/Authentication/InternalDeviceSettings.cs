@@ -3,14 +3,15 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Authentication;
 
-/// <summary>By what the older ways know a device of the staff. Without this file they know none.</summary>
+/// <summary>Settings for the older ways to detect internal devices: signature files and the internal network. Without this asset, neither works.</summary>
 [ResourcePath("Authentication/Staff")]
 public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {
-    /// <summary>The half of the key that signs for the staff's devices which everybody may know, as XML.</summary>
+    /// <summary>The public key that verifies signature files, as XML.</summary>
     [Authored] public string PublicKey { get; init; } = "";
 
-    /// <summary>A host that only the maker's own net has, and the public key of its certificate in hexadecimal digits.</summary>
+    /// <summary>A host that only exists in the publisher's internal network.</summary>
     [Authored] public string Host { get; init; } = "";
+    /// <summary>The public key in the certificate of that host, in hexadecimal digits.</summary>
     [Authored] public string HostKey { get; init; } = "";
 }

@@ -6,13 +6,15 @@ using System.Xml.Linq;
 
 namespace Kestry.Authentication;
 
-/// <summary>A file that the maker has signed for a device of the staff.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A file that the publisher has signed for an internal device.</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class SignatureFile
 {
     private const string KeyElement = "RSAKeyValue", SignatureElement = "Signature";
 
-    /// <summary>The key that stands in the file itself proves nothing: the settings have the one that counts.</summary>
+    /// <summary>
+    /// Verifies the signature with the public key from the settings. The key in the file itself proves nothing, because anybody could have put it there.
+    /// </summary>
     public static bool IsValid(string filePath, string payload)
     {
         ArgumentNullException.ThrowIfNull(filePath);
@@ -28,12 +30,12 @@ public static class SignatureFile
         }
         catch (Exception e) when (e is XmlException or FormatException or CryptographicException or IOException or UnauthorizedAccessException)
         {
-            Log.Warning($"{filePath} is no signature file: {e.Message}");
+            Log.Warning($"{filePath} is not a valid signature file: {e.Message}");
             return false;
         }
     }
 
-    /// <summary>Signs with the maker's certificate, which lies in no program that is given away. Without it nothing is written.</summary>
+    /// <summary>Signs a file with the publisher's certificate, which is not part of any released app. Without the certificate, no file is written.</summary>
     public static void Write(string filePath, string payload, string password)
     {
         ArgumentNullException.ThrowIfNull(filePath);

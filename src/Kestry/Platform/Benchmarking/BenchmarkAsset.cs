@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Benchmarking;
 
-/// <summary>The score from which on a machine is of a level.</summary>
+/// <summary>The threshold that a score has to reach for a performance level.</summary>
 [Known]
 public sealed class PerformanceTier
 {
@@ -10,7 +10,7 @@ public sealed class PerformanceTier
     [Authored] public long Threshold { get; set; }
 }
 
-/// <summary>A benchmark whose score is kept, and read as a level.</summary>
+/// <summary>A benchmark that saves its score and derives a performance level from it.</summary>
 public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 {
     public enum ComparisonOperator { Less = -2, LEqual = -1, Equal = 0, GEqual = 1, Greater = 2, NotEqual = int.MaxValue }
@@ -26,14 +26,14 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
     public string? ID => _id;
     public abstract string Units { get; }
 
-    /// <summary>0 without one.</summary>
+    /// <summary>0 if the benchmark has never been completed.</summary>
     public long Score
     {
         get => long.TryParse(Preferences.GetText(_guid), NumberStyles.Any, CultureInfo.InvariantCulture, out long score) ? score : 0;
         protected set => Preferences.Set(_guid, value.ToString(CultureInfo.InvariantCulture));
     }
 
-    /// <summary>The highest whose tier the score reaches.</summary>
+    /// <summary>The highest level whose threshold the score reaches, or <c>Low</c> if it reaches none.</summary>
     public PerformanceLevel PerformanceLevel
     {
         get
@@ -46,7 +46,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         }
     }
 
-    /// <summary>What a machine of the highest level reaches: more tells nothing.</summary>
+    /// <summary>The score that is sufficient for the highest level. Measuring can stop there.</summary>
     protected long Enough => _tiers.Max(static tier => tier?.Threshold) ?? long.MaxValue;
 
     public abstract void Run(bool force = false);
@@ -55,7 +55,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 
     protected override void OnWake()
     {
-        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // the same at the next start, or it would be measured each time
+        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // a stable key: with a random one, the benchmark would run at each launch
     }
 
     protected void OnStarted() => Guard.Raise(Started, this);
@@ -66,7 +66,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         Guard.Raise(Ended, this);
     }
 
-    /// <summary>What was only needed for measuring must not stay in the memory.</summary>
+    /// <summary>Frees the memory that was only needed for the benchmark.</summary>
     internal static void CollectGarbage()
     {
         Resources.UnloadUnused();

@@ -3,20 +3,21 @@ namespace Kestry.Benchmarking;
 internal static class BenchmarkRun
 {
     /// <summary>
-    /// Runs a benchmark and waits for its end, whatever befalls it: it may fail, be destroyed, or never end. The program's start waits for it.
+    /// Runs a benchmark and waits until it has ended. Stops waiting if it fails, is destroyed or exceeds the timeout, so that it cannot prevent the app
+    /// from starting.
     /// </summary>
-    /// <param name="longest">In seconds.</param>
-    public static IEnumerator RunToEnd(this IBenchmark benchmark, bool force, float longest)
+    /// <param name="timeout">In seconds.</param>
+    public static IEnumerator RunToEnd(this IBenchmark benchmark, bool force, float timeout)
     {
         bool hasEnded = false;
         benchmark.Ended += OnEnded;
         if (Guard.Run(benchmark.Run, force, benchmark))
         {
-            double latest = Clock.UnscaledTime + longest;
-            yield return Wait.While(() => !hasEnded && !EngineObject.IsMissing(benchmark) && Clock.UnscaledTime < latest);
+            double deadline = Clock.UnscaledTime + timeout;
+            yield return Wait.While(() => !hasEnded && !EngineObject.IsMissing(benchmark) && Clock.UnscaledTime < deadline);
         }
         benchmark.Ended -= OnEnded;
-        if (!hasEnded) Log.Warning($"benchmark \"{benchmark.ID ?? benchmark.GetType().Name}\" did not come to its end; the program goes on without it");
+        if (!hasEnded) Log.Warning($"Benchmark \"{benchmark.ID ?? benchmark.GetType().Name}\" did not finish and is skipped");
 
         void OnEnded(IBenchmark ended) => hasEnded = true;
     }

@@ -1,12 +1,12 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>A benchmark that has a scene of its own.</summary>
+/// <summary>A benchmark that runs in its own scene.</summary>
 public abstract class BenchmarkSceneAsset : BenchmarkAsset;
 
-/// <summary>A component of type T in that scene does the measuring.</summary>
+/// <summary>A benchmark whose scene contains a component of type T, which does the measuring.</summary>
 public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : class, IBenchmark
 {
-    private const float LongestMeasuring = 60;
+    private const float TimeoutSeconds = 60;
 
     [Authored] private string _sceneName = "";
 
@@ -16,7 +16,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
         else OnEnded();
     }
 
-    /// <summary>Hands the asset's settings to the component.</summary>
+    /// <summary>Passes the settings of this asset to the component.</summary>
     protected virtual void Configure(T behaviour) { }
 
     private IEnumerator Measure()
@@ -30,14 +30,14 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             Scene.Active = scene;
             if (scene.Roots.Select(root => root.InChildren<T>()).FirstOrDefault(found => found is not null) is not { } behaviour)
             {
-                Log.Warning($"benchmark \"{ID}\": scene \"{_sceneName}\" has no {typeof(T).Name}; nothing is measured");
+                Log.Warning($"Benchmark \"{ID}\" skipped: scene \"{_sceneName}\" has no {typeof(T).Name}");
                 yield break;
             }
             Configure(behaviour);
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
-            yield return behaviour.RunToEnd(force: false, LongestMeasuring);
-            (behaviour as BenchmarkBehaviour)?.End();        // too little for a quick machine: what it has reached counts
+            yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
+            (behaviour as BenchmarkBehaviour)?.End();        // still active after the timeout on a fast device: its current score is saved
         }
         finally
         {

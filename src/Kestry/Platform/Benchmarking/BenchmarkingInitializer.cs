@@ -11,13 +11,16 @@ public sealed class BenchmarkingSettings : ModuleSettings
     [Authored] private BenchmarkingSplashScreen? _splashScreen = null;
 
     public BenchmarkAsset?[]? Benchmarks => _benchmarks;
-    /// <summary>Measures at each start.</summary>
+    /// <summary>Runs the benchmarks at each launch, even if they already have scores.</summary>
     public bool IsForced => _isForced;
     public bool IsSummaryEnabled => _isSummaryEnabled;
     public BenchmarkingSplashScreen? SplashScreen => _splashScreen;
 }
 
-/// <summary>Measures the machine at the first start, and has every app draw as richly as suits it. The module has started when all is measured.</summary>
+/// <summary>
+/// Runs the benchmarks at the first launch and suggests a quality level that suits the device. The initialization is complete when all benchmarks
+/// have ended.
+/// </summary>
 public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
 {
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;
@@ -34,8 +37,8 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
     private void OnRunAllCompleted(IBenchmarkingService service)
     {
         service.RunAllCompleted -= OnRunAllCompleted;
-        foreach (var drawing in service.Benchmarks.OfType<VertexCountBenchmarkAsset>())
-            if (Quality.Find($"{drawing.PerformanceLevel}") is >= 0 and var quality) Quality.Suggest(quality);
+        foreach (var benchmark in service.Benchmarks.OfType<VertexCountBenchmarkAsset>())
+            if (Quality.Find($"{benchmark.PerformanceLevel}") is >= 0 and var quality) Quality.Suggest(quality);
         if (Settings?.IsSummaryEnabled == true) BenchmarksSummary.Load(OnSuccess);
         else OnSuccess();
     }

@@ -1,9 +1,9 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Runs benchmarks one after the other.</summary>
+/// <summary>Runs benchmarks one after another.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
-    private const float LongestBenchmark = 90;               // seconds; one with a scene ends earlier, and tidies up
+    private const float TimeoutSeconds = 90;               // benchmarks with a scene have a shorter timeout of their own, after which they unload the scene
 
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);
@@ -24,14 +24,14 @@ public sealed class BenchmarkingService : IBenchmarkingService
         }
     }
 
-    /// <summary>One without an ID, or with that of another, is passed over.</summary>
+    /// <summary>Ignores a benchmark without an ID, or with an ID that is already in use.</summary>
     public void Add<T>(T benchmark) where T : class, IBenchmark
     {
         ArgumentNullException.ThrowIfNull(benchmark);
         if (benchmark.ID is { } id && _benchmarksByID.TryAdd(id, benchmark)) _benchmarks.Add(benchmark);
     }
 
-    /// <summary>A missing ID, or one that two of them have, is an error.</summary>
+    /// <summary>Throws if a benchmark has no ID, or an ID that is already in use.</summary>
     public void AddRange(IEnumerable<IBenchmark?> benchmarks)
     {
         foreach (var benchmark in benchmarks)
@@ -61,7 +61,7 @@ public sealed class BenchmarkingService : IBenchmarkingService
         _pendingBenchmarks.Clear();
     }
 
-    // ---- A run ----
+    // ---- Running ----
 
     public void RunAll(bool isForced = false)
     {
@@ -75,7 +75,7 @@ public sealed class BenchmarkingService : IBenchmarkingService
         while (_pendingBenchmarks.TryDequeue(out var benchmark))
         {
             benchmark.Started += OnStarted;
-            yield return benchmark.RunToEnd(isForced, LongestBenchmark);
+            yield return benchmark.RunToEnd(isForced, TimeoutSeconds);
             benchmark.Started -= OnStarted;
         }
         SplashScreen = null;

@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Hides the scenes of benchmarks.</summary>
+/// <summary>Covers the scenes of running benchmarks.</summary>
 public sealed class BenchmarkingSplashScreen : Component
 {
     private const float Delay = 1;
@@ -10,6 +10,6 @@ public sealed class BenchmarkingSplashScreen : Component
     public void Show() => _root.SetActive(true);
     public void Hide() => _root.SetActive(false);
 
-    /// <summary>After a second, in which the next screen comes.</summary>
+    /// <summary>Destroys the splash screen after a second. Until then, it covers the start of the next view.</summary>
     public void Destroy() => Objects.Destroy(Object, Delay);
 }

@@ -2,7 +2,7 @@ using Kestry.Core;
 
 namespace Kestry.Benchmarking;
 
-/// <summary>A scene that lists for developers what was measured.</summary>
+/// <summary>A scene that lists the results of all benchmarks for developers.</summary>
 public sealed class BenchmarksSummary : Component
 {
     public const string SceneName = "BenchmarksSummary";
@@ -23,11 +23,11 @@ public sealed class BenchmarksSummary : Component
 
     public void Dismiss()
     {
-        var waiting = s_dismissed;
-        if (waiting is null && Object.Scene == Scene.Active) App.Quit();      // the run began here: nothing else would be left
+        var callbacks = s_dismissed;
+        if (callbacks is null && Object.Scene == Scene.Active) App.Quit();      // the app has started with this scene, so nothing else is open
         else if (Scene.ByName(SceneName) is { } scene) Scene.Unload(scene);
         s_dismissed = null;
-        Guard.Raise(waiting);
+        Guard.Raise(callbacks);
     }
 
     protected override void OnWake()
@@ -35,7 +35,7 @@ public sealed class BenchmarksSummary : Component
         if (CoreServices.Get<IBenchmarkingService>() is { } service) Show(service);
     }
 
-    // A run that begins with this scene has measured nothing yet.
+    // If the app has started with this scene, the results are not available in OnWake yet.
     protected override void Update()
     {
         if (!_isShown && CoreServices.Get<IBenchmarkingService>() is { } service && service.Benchmarks.All(static benchmark => benchmark.Score > 0)) Show(service);

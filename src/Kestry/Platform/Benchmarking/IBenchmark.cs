@@ -1,9 +1,9 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>How much a machine can do.</summary>
+/// <summary>How powerful a device is.</summary>
 public enum PerformanceLevel { None = 0, Low = 1000, Medium = 2000, High = 3000 }
 
-/// <summary>Something that is measured, mostly once an install.</summary>
+/// <summary>Measures the performance of the device, usually once per installation.</summary>
 public interface IBenchmark
 {
     event Action<IBenchmark>? Ended;
@@ -12,7 +12,7 @@ public interface IBenchmark
     long Score { get; }
     PerformanceLevel PerformanceLevel { get; }
     string Units { get; }
-    /// <param name="force">Also when there is a score already.</param>
+    /// <param name="force">Runs the benchmark even if it already has a score.</param>
     void Run(bool force = false);
 }
 
@@ -20,7 +20,7 @@ public interface IBenchmarkingService
 {
     event Action<IBenchmarkingService>? RunAllCompleted;
     IReadOnlyList<IBenchmark> Benchmarks { get; }
-    /// <summary>A template of what hides the scenes of benchmarks.</summary>
+    /// <summary>A template for the screen that covers the scenes of benchmarks.</summary>
     BenchmarkingSplashScreen? SplashScreen { set; }
     void Add<T>(T benchmark) where T : class, IBenchmark;
     void Clear();

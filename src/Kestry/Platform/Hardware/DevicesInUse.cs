@@ -16,7 +16,7 @@ public sealed class GenericCompass : ICompass
     public float TrueHeading => Device.CompassHeading;
 }
 
-/// <summary>How loud a computer is set lies outside of the game, which plays at the full volume it is given.</summary>
+/// <summary>Always reports the full volume, because the volume of a desktop computer is controlled outside the game.</summary>
 public sealed class AndroidSpeaker : ISpeaker
 {
     public float Volume => 1;
@@ -24,7 +24,7 @@ public sealed class AndroidSpeaker : ISpeaker
     public string AudioSource => "Speaker";
 }
 
-/// <summary>The drive that the player's files lie on.</summary>
+/// <summary>The drive that contains the player's files.</summary>
 public sealed class AndroidStorage : IStorage
 {
     public long AvailableFreeSpace => Drive.AvailableFreeSpace;
@@ -35,7 +35,7 @@ public sealed class AndroidStorage : IStorage
         get
         {
             var folder = new DirectoryInfo(App.PersistentFolder);
-            while (!folder.Exists) folder = folder.Parent!;              // nobody may be allowed to make it
+            while (!folder.Exists) folder = folder.Parent!;              // missing if the game is not allowed to create it
             return new(folder.FullName);
         }
     }

@@ -2,7 +2,7 @@ namespace Kestry.Hardware;
 
 public sealed class GenericDisplay(Display display) : IDisplay
 {
-    private const int NeverSleep = -1, SleepAsTheSystemDoes = -2;
+    private const int NeverSleep = -1, SystemDefault = -2;
 
     public float AspectRatio => Ratio(display.RenderingSize);
     public float Brightness => display.Brightness;
@@ -11,7 +11,7 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
-    // Nothing lies between the steps on purpose: sizes for such screens are the usual ones.
+    // The gap between 163 and 326 dpi is intentional: such displays use the default sizes.
     public float DensityScale => DensityDpi switch { >= 400 => 3, >= 326 => 2, <= 163 => 1, _ => 0 };
 
     public FullScreenMode FullScreenMode { get => display.FullScreenMode; set => display.Resize(display.RenderingSize, value); }
@@ -21,13 +21,13 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public bool IsMain => display == Display.Main;
     public bool IsPortrait => Orientation is ScreenOrientation.Portrait or ScreenOrientation.PortraitUpsideDown && AspectRatio < 1;
     public float NativeAspectRatio => Ratio(display.SystemSize);
-    public Vector2Int NativeResolution => Whole(display.SystemSize);
+    public Vector2Int NativeResolution => ToInt(display.SystemSize);
     public ScreenOrientation Orientation => display.Orientation;
     public float PhysicalSize => DensityDpi > 0 ? (int)display.RenderingSize.Length() / DensityDpi : 0;
-    public Vector2Int Resolution { get => Whole(display.RenderingSize); set => display.Resize(new(value.X, value.Y), FullScreenMode); }
+    public Vector2Int Resolution { get => ToInt(display.RenderingSize); set => display.Resize(new(value.X, value.Y), FullScreenMode); }
     public Rect SafeArea => display.SafeArea;
-    public int SleepTimeout { get => display.NeverSleeps ? NeverSleep : SleepAsTheSystemDoes; set => display.NeverSleeps = value == NeverSleep; }
+    public int SleepTimeout { get => display.NeverSleeps ? NeverSleep : SystemDefault; set => display.NeverSleeps = value == NeverSleep; }
 
     private static float Ratio(Vector2 size) => size.X / size.Y;
-    private static Vector2Int Whole(Vector2 size) => new((int)size.X, (int)size.Y);
+    private static Vector2Int ToInt(Vector2 size) => new((int)size.X, (int)size.Y);
 }

@@ -3,7 +3,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Hardware;
 
-/// <summary>A desk has no camera and no microphone that the game could use, and nobody turns or shakes it.</summary>
+/// <summary>Provides the devices of a desktop computer. It has no motion sensors, and no camera or microphone for the game.</summary>
 public sealed class HardwareService : IHardwareService
 {
     private readonly Dictionary<Type, IReadOnlyList<IHardwareDevice?>> _devices = [];

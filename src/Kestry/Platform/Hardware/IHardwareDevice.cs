@@ -5,10 +5,10 @@ public interface IHardwareDevice;
 public enum BatteryStatus { Unknown, Charging, Discharging, NotCharging, Full }
 public enum PhotoGalleryImageQuality { OneK, TwoK, ThreeK, FourK }
 
-/// <summary>One measurement within a frame.</summary>
+/// <summary>A measurement of the accelerometer. There can be several in a frame.</summary>
 public readonly record struct AccelerationEvent(Vector3 Acceleration, float DeltaTime);
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public interface IAccelerometer : IHardwareDevice
 {
     Vector3 Acceleration { get; }
@@ -24,7 +24,7 @@ public interface IBattery : IHardwareDevice
     BatteryStatus Status { get; }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public interface ICamera : IHardwareDevice
 {
     Vector2Int[] AvailableResolutions { get; }
@@ -59,7 +59,7 @@ public interface IDisplay : IHardwareDevice
     RenderBuffer ColorBuffer { get; }
     Rect[] Cutouts { get; }
     float DensityDpi { get; }
-    /// <summary>3, 2 or 1 for how fine its dots are, and 0 between the last two.</summary>
+    /// <summary>3, 2 or 1 for a high, medium or low pixel density, and 0 between medium and low.</summary>
     float DensityScale { get; }
     RenderBuffer DepthBuffer { get; }
     FullScreenMode FullScreenMode { get; set; }
@@ -71,7 +71,7 @@ public interface IDisplay : IHardwareDevice
     float NativeAspectRatio { get; }
     Vector2Int NativeResolution { get; }
     ScreenOrientation Orientation { get; }
-    /// <summary>From corner to corner, in inches; 0 when nobody knows.</summary>
+    /// <summary>The diagonal in inches, or 0 if unknown.</summary>
     float PhysicalSize { get; }
     Vector2Int Resolution { get; set; }
     Rect SafeArea { get; }
@@ -82,10 +82,10 @@ public interface IGpu : IHardwareDevice
 {
     int ID { get; }
     bool IsMultiThreaded { get; }
-    /// <summary>In megabytes; 0 when the system does not tell.</summary>
+    /// <summary>In megabytes. 0 if the system does not report it.</summary>
     int MemorySize { get; }
     string Name { get; }
-    /// <summary>Ten times the version of the language that shaders are written in.</summary>
+    /// <summary>The supported version of the shading language, multiplied by 10.</summary>
     int ShaderLevel { get; }
     string Type { get; }
     bool UvStartsAtTop { get; }
@@ -94,7 +94,7 @@ public interface IGpu : IHardwareDevice
     string Version { get; }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public interface IGyroscope : IHardwareDevice
 {
     Quaternion Attitude { get; }
@@ -125,7 +125,7 @@ public interface INetworkAdapter : IHardwareDevice
 public interface IPhotoLibrary : IHardwareDevice
 {
     event Action<Texture>? OnImageSelected;
-    /// <summary>Lets the user pick a picture.</summary>
+    /// <summary>Lets the user pick a photo.</summary>
     void OpenDeviceLibrary();
     void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality);
     Texture? GetLastSelectedPhotoFromLibrary();
@@ -134,13 +134,13 @@ public interface IPhotoLibrary : IHardwareDevice
 public interface ISpeaker : IHardwareDevice
 {
     float Volume { get; }
-    /// <summary>A share of the loudest.</summary>
+    /// <summary>The volume as a fraction of the maximum.</summary>
     float VolumeRatio { get; }
-    /// <summary>Where the sound comes out.</summary>
+    /// <summary>The name of the output that plays the sound.</summary>
     string AudioSource { get; }
 }
 
-/// <summary>In bytes.</summary>
+/// <summary>Sizes are in bytes.</summary>
 public interface IStorage : IHardwareDevice
 {
     long AvailableFreeSpace { get; }

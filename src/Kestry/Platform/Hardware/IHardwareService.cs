@@ -1,6 +1,6 @@
 namespace Kestry.Hardware;
 
-/// <summary>Facts about the machine, and its parts by their kind.</summary>
+/// <summary>Provides information about the device, and access to its parts by their type.</summary>
 public interface IHardwareService
 {
     string DeviceModel { get; }
@@ -8,8 +8,8 @@ public interface IHardwareService
     string DeviceType { get; }
     /// <summary>In megabytes.</summary>
     int SystemMemorySize { get; set; }
-    /// <summary>Null when there are not so many of them.</summary>
+    /// <summary>Null if there is no device of this type with this index.</summary>
     T? GetDevice<T>(int index = 0) where T : class, IHardwareDevice;
-    /// <summary>Null when there are none.</summary>
+    /// <summary>Null if there are no devices of this type.</summary>
     IReadOnlyList<T?>? GetDevices<T>() where T : class, IHardwareDevice;
 }

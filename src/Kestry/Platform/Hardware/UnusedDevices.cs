@@ -2,49 +2,49 @@ using System.Globalization;
 
 namespace Kestry.Hardware;
 
-// What any machine has, for those who want to ask it. The service hands out better ones, or none.
+// Generic devices that exist on any computer. HardwareService provides better ones instead, or none.
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class GenericCpu : ICpu
 {
-    private const string Facts = "/proc/cpuinfo";
+    private const string InfoFile = "/proc/cpuinfo";
 
     public int Count => Environment.ProcessorCount;
-    /// <summary>In megahertz; 0 when the system does not tell.</summary>
-    public int Frequency => float.TryParse(Fact("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0;
-    public string Name => Fact("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
+    /// <summary>In megahertz. 0 if the system does not report it.</summary>
+    public int Frequency => float.TryParse(ReadValue("cpu MHz"), CultureInfo.InvariantCulture, out float megahertz) ? (int)megahertz : 0;
+    public string Name => ReadValue("model name") ?? System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
 
-    private static string? Fact(string name) =>
-        File.Exists(Facts) ? File.ReadLines(Facts).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;
+    private static string? ReadValue(string name) =>
+        File.Exists(InfoFile) ? File.ReadLines(InfoFile).FirstOrDefault(line => line.StartsWith(name, StringComparison.Ordinal))?.Split(':', 2)[^1].Trim() : null;
 }
 
 public sealed class GenericGpu : IGpu
 {
-    private const string Facts = "/sys/class/drm/card0/device";
+    private const string DeviceFolder = "/sys/class/drm/card0/device";
 
-    public int ID => (int)Fact("device");
-    /// <summary>All is drawn by the thread that the game runs on.</summary>
+    public int ID => (int)ReadValue("device");
+    /// <summary>False, because the main thread does all the rendering.</summary>
     public bool IsMultiThreaded => false;
-    public int MemorySize => (int)(Fact("mem_info_vram_total") >> 20);
+    public int MemorySize => (int)(ReadValue("mem_info_vram_total") >> 20);
     public string Name => Device.GraphicsCard?.Name ?? "";
     public int ShaderLevel => 33;
     public string Type => "OpenGL";
     public bool UvStartsAtTop => false;
     public string Vendor => Device.GraphicsCard?.Vendor ?? "";
-    public int VendorID => (int)Fact("vendor");
+    public int VendorID => (int)ReadValue("vendor");
     public string Version => Device.GraphicsCard?.Version ?? "";
 
-    /// <summary>0 when the system does not tell.</summary>
-    private static long Fact(string name)
+    /// <summary>Returns 0 if the system does not report the value.</summary>
+    private static long ReadValue(string name)
     {
-        var file = Path.Combine(Facts, name);
+        var file = Path.Combine(DeviceFolder, name);
         if (!File.Exists(file)) return 0;
         var text = File.ReadAllText(file).Trim();
         return text.StartsWith("0x", StringComparison.Ordinal) ? Convert.ToInt64(text, 16) : long.Parse(text, CultureInfo.InvariantCulture);
     }
 }
 
-/// <summary>It hears nothing.</summary>
+/// <summary>Never records anything.</summary>
 public sealed class GenericMicrophone : IMicrophone
 {
     public GenericMicrophone(string id)
@@ -73,7 +73,7 @@ public sealed class GenericNetworkAdapter : INetworkAdapter
     public Reachability Reachability => App.Reachability;
 }
 
-/// <summary>It has no gallery, and so one empty picture.</summary>
+/// <summary>Has no gallery. The last selected photo is always an empty texture.</summary>
 public sealed class GenericPhotoLibrary : IPhotoLibrary
 {
     public event Action<Texture>? OnImageSelected { add { } remove { } }
@@ -83,7 +83,7 @@ public sealed class GenericPhotoLibrary : IPhotoLibrary
     public Texture GetLastSelectedPhotoFromLibrary() => new(1, 1);
 }
 
-/// <summary>It knows how loud the game is, but not the machine.</summary>
+/// <summary>Reports the volume of the game, but not that of the computer.</summary>
 public sealed class GenericSpeaker : ISpeaker
 {
     public float Volume => AudioListener.MasterVolume;

@@ -1,9 +1,9 @@
 namespace Kestry.Platforms;
 
-/// <summary>What the user lets the program use.</summary>
+/// <summary>Checks and requests the permissions that the user can grant to the app.</summary>
 public interface IPermissionsService
 {
-    /// <summary>The user has answered; the answer is asked for with <see cref="IsAllowed"/>.</summary>
+    /// <summary>Raised when the user has granted or denied a permission. Call <see cref="IsAllowed"/> to get the result.</summary>
     event Action<Permission>? Updated;
     Permission Camera { get; }
     Permission Microphone { get; }

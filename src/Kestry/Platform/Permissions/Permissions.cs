@@ -3,16 +3,17 @@ using Kestry.Saving;
 
 namespace Kestry.Platforms;
 
-/// <summary>Asks the user's leave for a camera and the like. The answer comes as a message to a scene object.</summary>
+/// <summary>Requests permissions, for example for the camera. The result is sent as a message to a scene object.</summary>
 [UnscaledTime]
 public sealed class Permissions : SingletonComponent<Permissions>
 {
     private const string StatusSuffix = "_KESTRY_PERMISSION_STATUS";
 
-    private Action? _answered;
+    private Action? _callbacks;
 
-    /// <summary>Where a phone shows its question, and the button that says yes, as the interface's camera sees them.</summary>
+    /// <summary>The bounds of the permission dialog on a phone, as seen by the UI camera.</summary>
     public static readonly Box NativePopupBounds = new(new(0.55f, 0.2f, 0), new(269.99f, 126.3f, 1));
+    /// <summary>The bounds of the button that grants the permission, as seen by the UI camera.</summary>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
 
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>
@@ -20,23 +21,23 @@ public sealed class Permissions : SingletonComponent<Permissions>
 
     public static bool AreRequiredPermissionsGranted() => Phone.Current.Refused.Count == 0;
 
-    /// <summary>A phone has a page for it; a desk has none.</summary>
+    /// <summary>Does nothing on a desktop computer, which has no such settings. A phone would open them.</summary>
     public static void GoToPrivacySettings() { }
 
-    /// <summary>Calls the method of that name when the user has answered. A desk answers by itself, a frame later.</summary>
+    /// <summary>Calls the method with that name when the user has answered. A desktop computer does not ask: it calls the method in the next frame.</summary>
     public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 
-    /// <summary>The callback is held once, and called at each later answer, too.</summary>
+    /// <summary>Adds a callback for this answer and all later ones. Adding the same callback twice has no effect.</summary>
     public void RequestPermission(PermissionMediaType mediaType, Action permissionCallback)
     {
-        _answered = _answered - permissionCallback + permissionCallback;
+        _callbacks = _callbacks - permissionCallback + permissionCallback;
         RequestPermission(mediaType, Object.Name, nameof(TriggerPermissionCallback));
     }
 
-    public void TriggerPermissionCallback() => Guard.Raise(_answered);
+    public void TriggerPermissionCallback() => Guard.Raise(_callbacks);
 
-    /// <summary>What the program itself has noted down.</summary>
+    /// <summary>The status that the app itself has saved.</summary>
     public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);
     public static void SetKestryStatus(PermissionMediaType mediaType, PermissionStatusType statusType) => SaveManager.Instance.Save(mediaType + StatusSuffix, (int)statusType);
 }

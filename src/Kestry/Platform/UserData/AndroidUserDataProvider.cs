@@ -5,7 +5,7 @@ using Kestry.Saving;
 
 namespace Kestry.UserData;
 
-/// <summary>Keeps them among what is saved, with lists of the keys that a backup of the device is to hold or to drop.</summary>
+/// <summary>Stores user data with the other saved values, and lists the keys that a backup of the device has to include or to delete.</summary>
 public sealed class AndroidUserDataProvider : IUserDataProvider
 {
     public const string BackupKeys = "PersistentDataAndroidBackupKeys";
@@ -32,7 +32,7 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
             keys.Add(key);
             SaveList(listKey, keys, key);
         }
-        Stamp();
+        UpdateEditTime();
     }
 
     private static void RemoveFromList(string listKey, string key)
@@ -40,7 +40,7 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         var keys = ReadList(listKey);
         if (!keys.Remove(key)) return;
         SaveList(listKey, keys, key);
-        Stamp();
+        UpdateEditTime();
     }
 
     private static List<string> ReadList(string listKey) => [.. (SaveManager.Instance.Load(listKey, "") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries)];
@@ -52,5 +52,5 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         SaveManager.Instance.Save(listKey, list);
     }
 
-    private static void Stamp() => SaveManager.Instance.Save(LastEditTime, Clock.UtcNow.ToUnixTime().ToString(CultureInfo.InvariantCulture));
+    private static void UpdateEditTime() => SaveManager.Instance.Save(LastEditTime, Clock.UtcNow.ToUnixTime().ToString(CultureInfo.InvariantCulture));
 }

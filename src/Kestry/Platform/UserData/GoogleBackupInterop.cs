@@ -1,8 +1,8 @@
 namespace Kestry.UserData;
 
 /// <summary>
-/// What earlier versions kept on a phone outside of the saved game, and the call that has a phone's backup look at the saved game. A desk has
-/// neither: what is saved here is gone with the program.
+/// The values that earlier versions stored on a phone outside the save data, and the call that requests a backup of the save data. A desktop computer
+/// has neither: the values set here are lost when the app quits.
 /// </summary>
 public static class GoogleBackupInterop
 {
@@ -16,7 +16,7 @@ public static class GoogleBackupInterop
         Changes = 0;
     };
 
-    /// <summary>How often a backup was wished for.</summary>
+    /// <summary>How many backups have been requested.</summary>
     public static int Changes { get; private set; }
 
     public static void BackupDataChanged() => Changes++;

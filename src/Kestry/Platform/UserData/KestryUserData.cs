@@ -2,7 +2,7 @@ using Kestry.Debugging;
 
 namespace Kestry.UserData;
 
-/// <summary>The id that stands for this install, made by chance at the first start. Who knows it may change the player's saved cloud data.</summary>
+/// <summary>The random ID of this installation, created at the first launch. Anybody who knows it can change the player's saved cloud data.</summary>
 public sealed class KestryUserData : LoadUserData<KestryUserData>
 {
     public const string PrivateIdKey = "KESTRY_UNIQUE_USER_ID";
@@ -11,9 +11,9 @@ public sealed class KestryUserData : LoadUserData<KestryUserData>
     private bool _newPrivateId;
 
     public string PrivateId => _privateId;
-    /// <summary>By which others may know the player: it opens nothing.</summary>
+    /// <summary>A hash of the private ID. It identifies the player to others, but gives no access to the player's data.</summary>
     public string Fingerprint => _privateId.Length == 0 ? "" : Convert.ToHexStringLower(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(_privateId)));
-    /// <summary>This run made it.</summary>
+    /// <summary>True if the ID was created in this session.</summary>
     public bool NewPrivateId => _newPrivateId;
 
     protected override void LoadData()

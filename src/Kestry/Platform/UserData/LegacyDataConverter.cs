@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.UserData;
 
 /// <summary>
-/// Moves the private id out of the places where earlier versions kept it. Each gives the id that it moved, or an empty text; of several the
-/// last one counts.
+/// Moves the private ID from the locations where earlier versions stored it. Each method returns the ID that it has moved, or an empty string. If
+/// several locations contain an ID, the last one is used.
 /// </summary>
 public static class LegacyDataConverter
 {
@@ -19,51 +19,51 @@ public static class LegacyDataConverter
         ConvertSharedPreferences();
     }
 
-    /// <summary>Out of the signed save file.</summary>
+    /// <summary>Moves the ID from the signed save file.</summary>
     public static string ConvertEncryptedKey()
     {
         var saves = SaveManager.Instance;
         if (!saves.ContainsEncryptedKey(KestryUserData.PrivateIdKey)) return "";
-        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // one that lies open wins
+        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // a value in the preferences takes precedence
         saves.Remove(KestryUserData.PrivateIdKey);
         return Move(id, "the encrypted save file");
     }
 
-    /// <summary>Out of the record of the maker's network.</summary>
+    /// <summary>Moves the ID from the saved data of the Kestry network.</summary>
     public static string ConvertKestryNetworkHashtable()
     {
         var record = SaveManager.Instance.Load(NetworkRecordKey, "") ?? "";
-        bool isFromPhone = record.Length == 0;
-        if (isFromPhone) record = LoadFromPhone(NetworkRecordKey);
+        bool isFromSharedPreferences = record.Length == 0;
+        if (isFromSharedPreferences) record = LoadSharedPreference(NetworkRecordKey);
         if (record.Length == 0) return "";
 
         var id = "";
         if (KestryJson.JSONDecode(record) is Hashtable table && table.ContainsKey(NetworkIdKey))
         {
-            id = Move(table[NetworkIdKey]?.ToString() ?? "", "the network's record");
+            id = Move(table[NetworkIdKey]?.ToString() ?? "", "the data of the Kestry network");
             table.Remove(NetworkIdKey);
             SaveManager.Instance.Save(NetworkRecordKey, table.ToJson() ?? "");
         }
-        else if (isFromPhone) SaveManager.Instance.Save(NetworkRecordKey, record);
-        if (isFromPhone) GoogleBackupInterop.RemoveKestryTelemetrySharedPreferencesKey(NetworkRecordKey);
+        else if (isFromSharedPreferences) SaveManager.Instance.Save(NetworkRecordKey, record);
+        if (isFromSharedPreferences) GoogleBackupInterop.RemoveKestryTelemetrySharedPreferencesKey(NetworkRecordKey);
         return id;
     }
 
-    /// <summary>Out of what a phone kept beside the saved game.</summary>
+    /// <summary>Moves the ID from the values that a phone stored outside the save data.</summary>
     public static string ConvertSharedPreferences()
     {
-        var id = Move(LoadFromPhone(KestryUserData.PrivateIdKey), "the phone's own store");
+        var id = Move(LoadSharedPreference(KestryUserData.PrivateIdKey), "the shared preferences of the phone");
         if (id.Length > 0) GoogleBackupInterop.RemoveKestryTelemetrySharedPreferencesKey(KestryUserData.PrivateIdKey);
         return id;
     }
 
-    private static string LoadFromPhone(string key) =>
+    private static string LoadSharedPreference(string key) =>
         GoogleBackupInterop.LoadKestryTelemetrySharedPreferencesValue(key) is { Length: > 0 } value and not GoogleBackupInterop.NoValue ? value : "";
 
-    private static string Move(string id, string from)
+    private static string Move(string id, string source)
     {
         if (id.Length == 0) return "";
-        Tracewell.Log(LogTag, $"The private ID moves here from {from}");
+        Tracewell.Log(LogTag, $"Moved the private ID from {source}");
         UserDataManager.SaveString(KestryUserData.PrivateIdKey, id);
         return id;
     }

@@ -2,7 +2,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.UserData;
 
-/// <summary>Loads texts about the user, and tells those who wait when all are there.</summary>
+/// <summary>Loads strings that belong to the user, and calls back when all of them have been loaded.</summary>
 public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, new()
 {
     private Action? _loadComplete;
@@ -13,10 +13,10 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
 
     public override void Initialize() => LoadData(null);
 
-    /// <summary>Starts to load what belongs to it.</summary>
+    /// <summary>Starts loading the strings of this class.</summary>
     protected abstract void LoadData();
 
-    /// <summary>Calls back when nothing is being loaded, which may be at once.</summary>
+    /// <summary>Calls back as soon as nothing is being loaded. That can be before this method returns.</summary>
     public void LoadData(Action? loadComplete)
     {
         _loadComplete += loadComplete;
@@ -47,9 +47,9 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
     {
         if (_loadingKeys != 0) return;
         _userDataLoaded = true;
-        if (_loadComplete is not { } waiting) return;
+        if (_loadComplete is not { } callbacks) return;
         _loadComplete = null;
         Log.Debug("LoadUserData OnLoadComplete");
-        Guard.Raise(waiting);
+        Guard.Raise(callbacks);
     }
 }

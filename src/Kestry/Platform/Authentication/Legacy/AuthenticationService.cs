@@ -3,7 +3,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Authentication.Legacy.Services
 {
-    /// <summary>The older question whether this is a device of the staff. Nobody in this program asks it.</summary>
+    /// <summary>The older service that detects internal devices. Not used by this app.</summary>
     public interface IAuthenticationService
     {
         event Action<IAuthenticationService>? Updated;

@@ -7,23 +7,23 @@ internal interface IDevice
 {
     bool IsInternal { get; }
     string Name { get; }
-    /// <summary>It also counts while it is in the maker's own net.</summary>
+    /// <summary>True if the device also counts as internal while it is connected to the publisher's internal network.</summary>
     bool UseNetworkValidation { get; }
     void Log(string message);
 }
 
-/// <summary>The staff calls its devices after the maker, or puts a file on them.</summary>
+/// <summary>Detects an internal device by its name, which contains the publisher's name, or by a file in the user folder.</summary>
 internal sealed class AndroidDevice : IDevice
 {
-    private const string Maker = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";
+    private const string PublisherName = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";
 
-    public bool IsInternal => Name.Contains(Maker, StringComparison.OrdinalIgnoreCase) || File.Exists(Path.Combine(App.UserFolder, FolderName, FileName));
+    public bool IsInternal => Name.Contains(PublisherName, StringComparison.OrdinalIgnoreCase) || File.Exists(Path.Combine(App.UserFolder, FolderName, FileName));
     public string Name => Engine.Device.Name;
     public bool UseNetworkValidation => true;
     public void Log(string message) => Tracewell.Log(nameof(AndroidDevice), message);
 }
 
-/// <summary>This one.</summary>
+/// <summary>The device that the app runs on.</summary>
 internal static class Device
 {
     private static bool s_isConnectedToInternalNetwork;

@@ -4,20 +4,20 @@ using System.Security.Cryptography.X509Certificates;
 
 namespace Kestry.Authentication.Legacy;
 
-/// <summary>Asks for a file that only the maker's own net has.</summary>
+/// <summary>Requests a file that is only available in the publisher's internal network.</summary>
 internal sealed class NetworkFileRequest
 {
     public event Action<bool>? RequestComplete;
 
     public void Send()
     {
-        if (App.Reachability != Reachability.LocalNetwork || InternalDeviceSettings.Instance is not { Host: { Length: > 0 } host } staff)
+        if (App.Reachability != Reachability.LocalNetwork || InternalDeviceSettings.Instance is not { Host: { Length: > 0 } host } settings)
         {
             Guard.Raise(RequestComplete, false);
             return;
         }
         var request = WebRequest.Get(new UriBuilder("https", host) { Path = "internaldevice.json" }.Uri);
-        request.Certificates = new CertificateHandler(staff.HostKey);
+        request.Certificates = new CertificateHandler(settings.HostKey);
         request.Completed += _ =>
         {
             Guard.Raise(RequestComplete, request.Status == 200);
@@ -27,8 +27,8 @@ internal sealed class NetworkFileRequest
     }
 }
 
-/// <summary>Knows a server by its public key alone.</summary>
-/// <param name="publicKey">In hexadecimal digits, as it stands in the certificate.</param>
+/// <summary>Accepts a server if its certificate contains the expected public key. Nothing else in the certificate is checked.</summary>
+/// <param name="publicKey">In hexadecimal digits, as in the certificate.</param>
 internal sealed class CertificateHandler(string publicKey) : Engine.CertificateHandler
 {
     protected override bool Validate(byte[] certificate, SslPolicyErrors found) => Accepts(certificate);

@@ -1,7 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>A benchmark that needs no scene and is over when the call returns.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A benchmark that needs no scene and has ended when <see cref="Run"/> returns.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class DirectBenchmarkAsset : BenchmarkAsset
 {
     public sealed override void Run(bool force = false)
@@ -24,7 +24,7 @@ public sealed class SystemMemoryBenchmarkAsset : DirectBenchmarkAsset
     protected override long Measure() => Device.MemoryMegabytes;
 }
 
-/// <summary>How many copies of a template can be made.</summary>
+/// <summary>Counts how many copies of a template can be created within the duration.</summary>
 public sealed class InstanceCountBenchmarkAsset : DirectBenchmarkAsset
 {
     [Authored] private SceneObject _template = null!;

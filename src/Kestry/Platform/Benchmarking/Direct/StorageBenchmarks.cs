@@ -1,7 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Uses a file of its own among the temporary ones.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Measures the speed of the storage with a temporary file.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
 {
     [Authored] private float _duration = 1;
@@ -35,7 +35,7 @@ public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
 
     protected virtual void Prepare(string path) { }
     protected abstract FileStream Open(string path);
-    /// <summary>Tells how many bytes that were.</summary>
+    /// <summary>Reads or writes, and returns the number of bytes.</summary>
     protected abstract int Use(FileStream file, byte[] buffer);
 }
 
@@ -62,7 +62,7 @@ public sealed class StorageReadSpeedBenchmarkAsset : StorageBenchmarkAsset
 
     protected override FileStream Open(string path) => File.OpenRead(path);
 
-    /// <summary>Reads on from the beginning where the file ends: reads that find nothing would be no measure.</summary>
+    /// <summary>Reads from the file, and starts again at its beginning when the end is reached: empty reads would falsify the result.</summary>
     protected override int Use(FileStream file, byte[] buffer)
     {
         int read = file.Read(buffer);

@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Measures over many frames, in a scene of its own. When the memory runs low it ends with what it has reached.</summary>
+/// <summary>A benchmark that measures over many frames in its own scene. If the memory runs low, it ends with the score that it has reached.</summary>
 public abstract class BenchmarkBehaviour : Component, IBenchmark
 {
     private const int TargetFrameRate = 60;
@@ -34,13 +34,13 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
 
     public virtual void Run(bool force = false) => OnStarted(this);
 
-    // One that fails would do so in each further frame.
+    // Destroys a benchmark that throws an exception, because it would throw again in each following frame.
     protected sealed override void Update()
     {
         if (IsActive && !Guard.Run(static benchmark => benchmark.Measure(), this, this)) Objects.Destroy(this);
     }
 
-    /// <summary>In each frame of its run.</summary>
+    /// <summary>Called in each frame while the benchmark is running.</summary>
     protected abstract void Measure();
 
     protected virtual void OnStarted(IBenchmark benchmark)

@@ -1,7 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Shows figures of a benchmark while it runs. Hidden until something in the scene shows it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Displays values of a benchmark while it is running. Hidden until another object in the scene activates it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class BenchmarkDisplay : Component
 {
     protected override void OnWake() => Object.SetActive(false);

@@ -3,11 +3,11 @@ namespace Kestry.Benchmarking;
 public abstract class FrameRateBenchmarkSettings
 {
     [Authored] public int FrameRateThreshold { get; set; } = 30;
-    /// <summary>For so long the frames must be too slow.</summary>
+    /// <summary>The benchmark ends after this many seconds without an increase in load, usually because the frame rate is too low.</summary>
     [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
 }
 
-/// <summary>Asks for more and more while the frames are quick enough.</summary>
+/// <summary>Increases the load as long as the frame rate stays above the threshold.</summary>
 public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviour where TSettings : FrameRateBenchmarkSettings, new()
 {
     [Authored] private FrameRateStatistics? _statistics = null;
@@ -29,6 +29,6 @@ public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviou
         else if ((_idleTimer += Clock.UnscaledDelta) >= Settings.IdleTimeout) End();
     }
 
-    /// <summary>False when there is no more to ask for.</summary>
+    /// <summary>Increases the load. Returns false if it cannot be increased any further.</summary>
     protected abstract bool AskForMore();
 }

@@ -1,23 +1,23 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>How many frames a second there are: now, and over up to a second.</summary>
+/// <summary>Measures the frame rate of the last frame, and the average of up to 60 frames.</summary>
 public sealed class FrameRateStatistics : Component
 {
-    private const int Cycle = 60;
-    private const float ShortestFrame = 0.0001f;
+    private const int MaxAveragedFrames = 60;
+    private const float MinFrameTime = 0.0001f;
 
     private int _frameCount;
 
     public float AverageFrameRate { get; private set; } = 60;
     public float InstantaneousFrameRate { get; private set; } = 60;
 
-    /// <summary>Both lie above it.</summary>
+    /// <summary>Returns true if both the last and the average frame rate are higher than the given one.</summary>
     public bool Holds(int frameRate) => InstantaneousFrameRate > frameRate && AverageFrameRate > frameRate;
 
     protected override void Update()
     {
-        _frameCount = _frameCount % Cycle + 1;
-        InstantaneousFrameRate = 1 / Math.Max(Clock.UnscaledDelta, ShortestFrame);
+        _frameCount = _frameCount % MaxAveragedFrames + 1;
+        InstantaneousFrameRate = 1 / Math.Max(Clock.UnscaledDelta, MinFrameTime);
         AverageFrameRate += (InstantaneousFrameRate - AverageFrameRate) / _frameCount;
     }
 }

@@ -1,7 +1,7 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>One level of shadows.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>The shadow settings of one quality level.</summary>
+/// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class ShadowQualitySettings
 {
@@ -39,11 +39,11 @@ public sealed class ShadowQualitySettings
 [Known]
 public sealed class LightingBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>From plain to rich. The run begins with the shadows that there are, in place of the first one.</summary>
+    /// <summary>From the lowest to the highest quality. The first level is never applied: the benchmark starts with the current settings instead.</summary>
     [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
 }
 
-/// <summary>How good shadows can be.</summary>
+/// <summary>Measures which shadow quality the device can render smoothly.</summary>
 public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchmarkBehaviour>
 {
     [Authored] private LightingBenchmarkSettings _settings = new();
@@ -53,10 +53,10 @@ public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchma
     protected override void Configure(LightingBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Switches lamp after lamp on, then takes the next level of shadows, until the frames get slow.</summary>
+/// <summary>Turns on one light after another, then starts again with the next shadow quality, until the frame rate drops.</summary>
 public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<LightingBenchmarkSettings>
 {
-    private const int PixelLights = 4, FramesForEach = 30;
+    private const int PixelLights = 4, FramesPerStep = 30;
 
     [Authored] private Light[] _lights = [];
 
@@ -89,7 +89,7 @@ public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<Lig
 
     protected override bool AskForMore()
     {
-        if (FrameLoop.FrameCount % FramesForEach != 0) return true;
+        if (FrameLoop.FrameCount % FramesPerStep != 0) return true;
         _lightsIndex = (_lightsIndex + 1) % (_lights.Length + 1);
         for (int i = 0; i < _lights.Length; i++) _lights[i].Enabled = i < _lightsIndex;
         if (_lightsIndex != 0) return true;

@@ -3,18 +3,18 @@ using Kestry.Configurations;
 
 namespace Kestry.Benchmarking;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class NetworkLatencyBenchmarkSettings
 {
-    /// <summary>The data server's, unless content names another one.</summary>
+    /// <summary>The host of the data server, unless content sets another one.</summary>
     [Authored] public string HostAddress { get; set; } = Uri.TryCreate(OnlineServices.Instance?.ProductionURL, UriKind.Absolute, out var server) ? server.Host : "";
     [Authored] public int PingCount { get; set; } = 5;
-    /// <summary>In milliseconds; an answer that does not come counts as so long.</summary>
+    /// <summary>In milliseconds. A ping without a response is counted with this duration.</summary>
     [Authored] public int PingTimeout { get; set; } = 1000;
 }
 
-/// <summary>How long a server's answer takes.</summary>
+/// <summary>Measures how long a server takes to respond.</summary>
 public sealed class NetworkLatencyBenchmarkAsset : BenchmarkSceneAsset<NetworkLatencyBenchmarkBehaviour>
 {
     [Authored] private NetworkLatencyBenchmarkSettings _settings = new();
@@ -24,7 +24,7 @@ public sealed class NetworkLatencyBenchmarkAsset : BenchmarkSceneAsset<NetworkLa
     protected override void Configure(NetworkLatencyBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Sends an echo request and waits for its answer, some times.</summary>
+/// <summary>Sends several pings, one after another, and averages their round-trip times.</summary>
 public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
 {
     private int _attemptedPingCount, _completedPingCount;
@@ -34,7 +34,7 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
     public override long Score => (long)_averageRoundTripTime;
     public override string Units => "Avg. RTT (ms)";
 
-    /// <summary>Asks a host and calls back with the milliseconds that it took; never, when there is no answer.</summary>
+    /// <summary>Pings a host and passes the round-trip time in milliseconds to the callback. Without a response, the callback is never called.</summary>
     public Action<string, Action<long>> Pinger { private get; set; } = Send;
 
     public override void Run(bool force = false)
@@ -58,17 +58,17 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
 
     private void Complete(int number, long milliseconds)
     {
-        if (number != _completedPingCount + 1) return;       // its time was out already
+        if (number != _completedPingCount + 1) return;       // this ping has already timed out
         _completedPingCount = number;
         _averageRoundTripTime += (milliseconds - _averageRoundTripTime) / number;
     }
 
-    private static void Send(string host, Action<long> answered)
+    private static void Send(string host, Action<long> callback)
     {
         var ping = new Ping();
         FrameLoop.Await(ping.SendPingAsync(host), reply =>
         {
-            if (reply.Status == IPStatus.Success) answered(reply.RoundtripTime);
+            if (reply.Status == IPStatus.Success) callback(reply.RoundtripTime);
             ping.Dispose();
         }, _ => ping.Dispose());
     }

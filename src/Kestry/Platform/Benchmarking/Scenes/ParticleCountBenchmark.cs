@@ -1,16 +1,16 @@
 namespace Kestry.Benchmarking;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class ParticleCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
     [Authored] public int InitialParticleCount { get; set; } = 10000;
-    /// <summary>A template.</summary>
+    /// <summary>A template, which is copied for the benchmark.</summary>
     [Authored] public ParticleSystem? ParticleSystem { get; set; }
 }
 
-/// <summary>How many particles can fly.</summary>
+/// <summary>Measures how many particles the device can animate smoothly.</summary>
 public sealed class ParticleCountBenchmarkAsset : BenchmarkSceneAsset<ParticleCountBenchmarkBehaviour>
 {
     [Authored] private ParticleCountBenchmarkSettings _settings = new();
@@ -20,11 +20,11 @@ public sealed class ParticleCountBenchmarkAsset : BenchmarkSceneAsset<ParticleCo
     protected override void Configure(ParticleCountBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Lets more and more particles fly until the frames get slow, or until they would fill too much of the memory.</summary>
+/// <summary>Adds particles until the frame rate drops, or until they would need more than a hundredth of the device's memory.</summary>
 public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<ParticleCountBenchmarkSettings>
 {
-    private const int ShareOfMemory = 100;
-    private const float ForEver = 2147483648;
+    private const int MemoryDivisor = 100;
+    private const float EndlessLifetime = 2147483648;
 
     private ParticleSystem? _system;
 
@@ -37,8 +37,8 @@ public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviou
         if (_system is null)
         {
             _system = Objects.Copy(Settings.ParticleSystem);
-            _system.MaxCount = (int)Math.Min(int.MaxValue, ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / ShareOfMemory);
-            _system.StartLifetime = new(ForEver);
+            _system.MaxCount = (int)Math.Min(int.MaxValue, ((long)Device.MemoryMegabytes << 20) / ParticleSystem.RecordSize / MemoryDivisor);
+            _system.StartLifetime = new(EndlessLifetime);
             _system.Emit(Settings.InitialParticleCount);
         }
         base.Run(force);

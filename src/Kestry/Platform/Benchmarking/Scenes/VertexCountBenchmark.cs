@@ -3,16 +3,16 @@ namespace Kestry.Benchmarking;
 [Known]
 public sealed class VertexCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>More copies in each frame that was quick enough.</summary>
+    /// <summary>How many copies are added after each frame that was fast enough.</summary>
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
     [Authored] public int InitialMeshCount { get; set; } = 10000;
     [Authored] public Material? Material { get; set; }
-    /// <summary>A model whose mesh is drawn, in place of a mesh of its own.</summary>
+    /// <summary>A model that provides the mesh if <see cref="Mesh"/> is not set.</summary>
     [Authored] public MeshFilter? Model { get; set; }
     public Mesh? Mesh { get => field ?? Model?.SharedMesh; set; }
 }
 
-/// <summary>How many vertices can be drawn.</summary>
+/// <summary>Measures how many vertices the device can render smoothly.</summary>
 public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountBenchmarkBehaviour>
 {
     [Authored] private VertexCountBenchmarkSettings _settings = new();
@@ -22,13 +22,13 @@ public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountB
     protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => (behaviour.Settings, behaviour.Enough) = (_settings, Enough);
 }
 
-/// <summary>Fills the view with copies of a mesh until the frames get slow.</summary>
+/// <summary>Fills the view with copies of a mesh until the frame rate drops.</summary>
 public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<VertexCountBenchmarkSettings>
 {
-    private const int UsualCapacity = 32767;
+    private const int InitialCapacity = 32767;
 
-    private readonly List<Vector3> _positions = new(UsualCapacity);
-    private readonly List<Quaternion> _rotations = new(UsualCapacity);
+    private readonly List<Vector3> _positions = new(InitialCapacity);
+    private readonly List<Quaternion> _rotations = new(InitialCapacity);
     private Camera _camera = null!;
 
     public long Enough { get; set; } = long.MaxValue;
@@ -41,7 +41,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
     {
         ArgumentNullException.ThrowIfNull(Settings.Mesh);
         ArgumentNullException.ThrowIfNull(Settings.Material);
-        _camera = Camera.Main ?? throw new InvalidOperationException("a benchmark's scene needs a main camera");
+        _camera = Camera.Main ?? throw new InvalidOperationException("The scene of a benchmark needs a main camera.");
         _positions.Clear();
         _rotations.Clear();
         Fill(Settings.InitialMeshCount);
@@ -67,12 +67,12 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
         MeshCount = count;
         while (_positions.Count < count)
         {
-            _positions.Add(AnyPointInView());
+            _positions.Add(RandomPointInView());
             _rotations.Add(Dice.Rotation);
         }
     }
 
-    private Vector3 AnyPointInView()
+    private Vector3 RandomPointInView()
     {
         float depth = (_camera.Far - _camera.Near) * Dice.Value;
         float height = 2 * _camera.HalfHeight(depth), width = height * _camera.Aspect;
