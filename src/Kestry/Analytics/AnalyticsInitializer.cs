@@ -15,7 +15,7 @@ public sealed class AnalyticsSettings : ModuleSettings
     public bool IsTelemetryConsoleEnabled => false;
 }
 
-/// <summary>Starts the telemetry. Back ends join by initializers of their own.</summary>
+/// <summary>Initializes the telemetry. Analytics services are registered by initializers of their own.</summary>
 public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
 {
     public override bool IsModuleInitialized => true;
@@ -37,13 +37,13 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     }
 }
 
-/// <summary>Lets the configurations report where their documents came from.</summary>
+/// <summary>Lets remote configurations report their source as user properties.</summary>
 public sealed class ConfigurationsUserProperties : IUserProperties
 {
     public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }
 }
 
-/// <summary>Passes on which advertisement brought the player here. The store that this program is built for never tells.</summary>
+/// <summary>Passes on the token that identifies the ad through which the app was installed. The app store of this build never sends one.</summary>
 [UnscaledTime]
 public sealed class SearchAdAttributionDetailsListener : SingletonComponent<SearchAdAttributionDetailsListener>
 {

@@ -1,6 +1,6 @@
 namespace Kestry.Analytics;
 
-// Who wants to be told on this device of what is reported, such as a developer's console.
+// Handlers receive the telemetry on this device, for example to display it in a developer console.
 
 public interface IEventHandler
 {

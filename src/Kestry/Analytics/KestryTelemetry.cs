@@ -11,8 +11,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Analytics;
 
 /// <summary>
-/// Where all parts of the program report what happens, and facts about the user. It passes them to the analytics back ends that are there, which
-/// may be none, and to handlers on this device.
+/// Logs events and user properties for all parts of the app. Sends them to the registered analytics services, if there are any, and to handlers on
+/// this device.
 /// </summary>
 public static class KestryTelemetry
 {
@@ -38,10 +38,10 @@ public static class KestryTelemetry
         s_isInitialized = false;
     };
 
-    /// <summary>Names of events that were ever logged, while they are collected; 1 for those that no list holds back.</summary>
+    /// <summary>Names of all events that were logged while names were being collected. The value is 1 for events that ignore whitelists, otherwise 0.</summary>
     public static Hashtable TelemetryEventNames { get; private set; } = [];
 
-    /// <summary>For advertising on another platform. A handler is held once.</summary>
+    /// <summary>Raised on platforms that report which search ad led to the installation. Subscribing twice has no effect.</summary>
     public static event Action<string> OnAttributionTokenReceived
     {
         add => s_attributionTokenReceived = s_attributionTokenReceived - value + value;
@@ -50,7 +50,7 @@ public static class KestryTelemetry
 
     public static void AttributionTokenReceived(string token) => Guard.Raise(s_attributionTokenReceived, token);
 
-    // ---- What it can be tuned by ----
+    // ---- Configuration ----
 
     public static KestryTelemetryWrapperConfiguration Configuration
     {
@@ -69,9 +69,9 @@ public static class KestryTelemetry
     public static bool IsSearchAdAttributesEnabled => Configuration.IsSearchAdAttributesEnabled;
     public static int TimerCutoffThreshold => Configuration.TimerCutoff;
 
-    // ---- Start ----
+    // ---- Initialization ----
 
-    /// <summary>Again: only the versions of the modules are told anew.</summary>
+    /// <summary>Initializes the telemetry. Further calls only update the user properties with the versions of the modules.</summary>
     public static void Initialize()
     {
         if (!s_isInitialized)
@@ -104,7 +104,8 @@ public static class KestryTelemetry
 
     public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) => LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
 
-    /// <summary>A back end's own lists decide what it sends on; the flag is only written down.</summary>
+    /// <summary>Logs an event. Each analytics service decides by its own lists whether to send it.</summary>
+    /// <param name="ignoreWhitelist">Only recorded in <see cref="TelemetryEventNames"/>.</param>
     public static void LogEvent(string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(eventName, ignoreWhitelist);
@@ -117,7 +118,7 @@ public static class KestryTelemetry
         Guard.CallEach(s_eventHandlers, handler => handler.OnEventLogged(eventName, parameters, true));
     }
 
-    /// <summary>For things that should not happen.</summary>
+    /// <summary>Logs a "DEBUG" event about a situation that should not occur.</summary>
     public static void LogDebug(string typeName, Dictionary<string, string>? parameters = null)
     {
         parameters ??= [];
@@ -141,7 +142,7 @@ public static class KestryTelemetry
 
     public static bool IsEventWhitelisted(string name, bool ignoreWhitelist) => true;
 
-    // ---- Names of events ----
+    // ---- Event names ----
 
     public static int GetTotalEventCounts() => TelemetryEventNames.Count;
     public static string GetTelemetryEventsFilePath() => Path.Combine(App.PersistentFolder, "TelemetryEvents.json");
@@ -162,7 +163,7 @@ public static class KestryTelemetry
                 Guard.CallEach(s_savedEventHandlers, handler => handler.OnEventLoaded((string)entry.Key, null, true));
     }
 
-    // ---- Facts about the user ----
+    // ---- User properties ----
 
     public static void SetUserProperty(string key, string? value)
     {
@@ -170,7 +171,7 @@ public static class KestryTelemetry
         Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, value));
     }
 
-    /// <summary>The value is asked for each time the facts are sent.</summary>
+    /// <summary>Sets a user property whose value is requested each time the properties are sent.</summary>
     public static void SetUserProperty(string key, Func<string?>? value)
     {
         value ??= static () => UserProperties.Null;
@@ -201,11 +202,11 @@ public static class KestryTelemetry
 
     public static void UpdateUserProperties() => TelemetryServiceManager.UpdateUserProperties();
 
-    // ---- Where the player is ----
+    // ---- Contexts ----
 
     public static void StartContext(TelemetryContext context) => s_contexts.Push(context);
 
-    /// <summary>Logs what the context has gathered.</summary>
+    /// <summary>Ends the innermost context and logs the events that were added to it.</summary>
     public static void EndContext()
     {
         if (!s_contexts.TryPeek(out var context)) return;
@@ -222,10 +223,10 @@ public static class KestryTelemetry
         return null;
     }
 
-    /// <summary>From the outermost to the innermost, each with a dot behind it.</summary>
+    /// <summary>The names of all contexts, from the outermost to the innermost, each followed by a dot.</summary>
     public static string GetFullContext() => string.Concat(s_contexts.Reverse().Select(static context => context.ContextName + "."));
 
-    // ---- Who listens here ----
+    // ---- Handlers ----
 
     public static void AddEventHandler(IEventHandler handler) => Add(s_eventHandlers, handler);
     public static void AddSavedEventHandler(ISavedEventHandler handler) => Add(s_savedEventHandlers, handler);

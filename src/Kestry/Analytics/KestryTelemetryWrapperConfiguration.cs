@@ -6,7 +6,7 @@ namespace Kestry.Analytics;
 public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguration
 {
     private const string ServicesKey = "ListOfServices";
-    private const int UsualCutoff = 60 * 24 * 60 * 60;
+    private const int DefaultCutoff = 60 * 24 * 60 * 60;
 
     private static readonly string[] s_defaultModules =
     [
@@ -18,18 +18,18 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
     public override string Key => "Telemetry";
 
     public bool IsConsoleEnabled { get; private set; }
-    /// <summary>Only for a tool that sets it: no document can.</summary>
+    /// <summary>Only set by developer tools. The configuration file cannot enable it.</summary>
     public bool IsEventNameCollectionEnabled { get; set; }
     public bool IsServiceDebuggingEnabled { get; private set; }
     public bool IsServiceLoggingEnabled { get; private set; }
     public bool IsSearchAdAttributesEnabled { get; private set; }
     public string AppNameLocalizationKey { get; private set; } = "APP_TITLE";
     public string EmailRecipient { get; private set; } = "";
-    /// <summary>In seconds: a timed event that took longer does not count.</summary>
-    public int TimerCutoff { get; private set; } = UsualCutoff;
-    /// <summary>Back ends that are to hear of events.</summary>
+    /// <summary>In seconds. Timed events that took longer are discarded.</summary>
+    public int TimerCutoff { get; private set; } = DefaultCutoff;
+    /// <summary>The names of the analytics services that receive events.</summary>
     public ArrayList ListOfServices { get; private set; } = [];
-    /// <summary>Modules whose versions go with the telemetry.</summary>
+    /// <summary>The IDs of the modules whose versions are sent as user properties.</summary>
     public IReadOnlyList<string> PackagesUserProperties { get; private set; } = s_defaultModules;
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -40,7 +40,7 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
         IsSearchAdAttributesEnabled = document.Read("EnableSearchAdsAttributes", false);
         AppNameLocalizationKey = document.Read("AppTitleLocalizationKey", "APP_TITLE")!;
         EmailRecipient = document.Read("EmailRecipient", "")!;
-        TimerCutoff = document.Read("TimerCutoff", UsualCutoff);
+        TimerCutoff = document.Read("TimerCutoff", DefaultCutoff);
         ListOfServices = document.Read<ArrayList>(ServicesKey, null) ?? [];
         TelemetryServiceManager.UpdateActiveServices(ListOfServices, useAllServices: !document.ContainsKey(ServicesKey));
         PackagesUserProperties = [.. s_defaultModules, .. (document.Read<ArrayList>("ModulesUserProperties", null) ?? []).OfType<string>()];

@@ -1,6 +1,6 @@
 using Kestry.Analytics;
 
-/// <summary>Where the player is, such as a screen. Its events are logged when it ends.</summary>
+/// <summary>The part of the app that the player is in, such as a view. Events that are added to it are logged when it ends.</summary>
 public sealed class TelemetryContext(string contextName, bool trackTelemetry)
 {
     private readonly List<TelemetryEvent> _events = [];

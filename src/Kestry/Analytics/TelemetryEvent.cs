@@ -1,10 +1,10 @@
 namespace Kestry.Analytics;
 
-/// <summary>Waits until a back end is ready for it.</summary>
+/// <summary>An event that waits until an analytics service is ready.</summary>
 public readonly record struct QueuedEvent(string EventName, Dictionary<string, string>? Parameters);
 
-/// <summary>Something that happened, by name, with what is to be known about it.</summary>
-/// <param name="isUniqueEvent">In a context it takes the place of all others.</param>
+/// <summary>An event with parameters that can be added until it is logged.</summary>
+/// <param name="isUniqueEvent">Replaces all earlier events of the context that it is added to.</param>
 public sealed class TelemetryEvent(string eventName, bool isUniqueEvent = false)
 {
     private readonly Dictionary<string, string> _parameters = [];

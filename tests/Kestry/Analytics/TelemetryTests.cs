@@ -37,7 +37,7 @@ public sealed class TelemetryTests : IDisposable
 {
     private readonly TestContent content = new();
     private readonly Play play = new();
-    private readonly RecordingTelemetryService diary = new();
+    private readonly RecordingTelemetryService recorder = new();
 
     public TelemetryTests()
     {
@@ -55,9 +55,9 @@ public sealed class TelemetryTests : IDisposable
     }
 
     [Fact]
-    public void What_happens_before_a_back_end_is_ready_waits_for_it()
+    public void Events_are_queued_until_the_service_is_ready()
     {
-        TelemetryServiceManager.Add(diary);
+        TelemetryServiceManager.Add(recorder);
         var shared = new Dictionary<string, string> { ["What"] = "Hat" };
         KestryTelemetry.LogEvent("Found", shared);
         shared["What"] = "Scarf";
@@ -65,14 +65,14 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.LogEvent("Menu..Tapped.");
         for (int i = 0; i < 20; i++) KestryTelemetry.LogEvent("More" + i);
         SaveManagerTelemetry.LogEvent("Saving", SavingTelemetryEventType.HashReadException);
-        Assert.Empty(diary.Events);
+        Assert.Empty(recorder.Events);
 
-        diary.BeReady();
+        recorder.BeReady();
         KestryTelemetry.LogEvent("Secret");
         Assert.Single(play.LogLines, static line => line.Contains("\"Secret\""));
         KestryTelemetry.LogEvent("Later");
-        Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], diary.Events.Take(3));
-        Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], diary.Events.TakeLast(4));
+        Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], recorder.Events.Take(3));
+        Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], recorder.Events.TakeLast(4));
 
         Preferences.Save();
         Statics.Reset();
@@ -83,27 +83,27 @@ public sealed class TelemetryTests : IDisposable
     }
 
     [Theory]
-    [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Recording"]}""", "diary"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
-    public void The_document_says_which_back_ends_hear_of_events_all_know_the_user(string document, string who)
+    [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Recording"]}""", "recorder"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
+    public void Configuration_selects_the_services_that_receive_events(string document, string receivers)
     {
         content.Write("a/Configs/Telemetry.json", document.Replace("{", """{"TimerCutoff": 5, """).Replace(", }", "}"));
-        TelemetryServiceManager.Add(diary);
+        TelemetryServiceManager.Add(recorder);
         KestryTelemetry.Initialize();
         var other = new OtherTelemetryService();
-        for (int i = 0; i < 2; i++) TelemetryServiceManager.Add(other);          // its module may start again
-        diary.IsReady = other.IsReady = true;
+        for (int i = 0; i < 2; i++) TelemetryServiceManager.Add(other);          // a module can be initialized again
+        recorder.IsReady = other.IsReady = true;
         KestryTelemetry.LogEvent("Hello");
         KestryTelemetry.SetUserProperty("language", "fr");
-        Assert.Equal((who is "both" or "diary" ? 1 : 0, who is "both" or "other" ? 1 : 0), (diary.Events.Count, other.Events.Count));
-        Assert.Equal(("fr", "fr", "XX"), (diary.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
+        Assert.Equal((receivers is "both" or "recorder" ? 1 : 0, receivers is "both" or "other" ? 1 : 0), (recorder.Events.Count, other.Events.Count));
+        Assert.Equal(("fr", "fr", "XX"), (recorder.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
         Assert.Equal(5, KestryTelemetry.TimerCutoffThreshold);
     }
 
     [Fact]
-    public void Screens_log_what_they_gathered_when_they_end()
+    public void Context_logs_its_events_when_it_ends()
     {
-        diary.IsReady = true;
-        TelemetryServiceManager.Add(diary);
+        recorder.IsReady = true;
+        TelemetryServiceManager.Add(recorder);
         KestryTelemetry.StartContext(new TelemetryContext("Root", true));
         KestryTelemetry.StartContext(new TelemetryContext("Shop", true));
         Assert.Equal("Root.Shop.", KestryTelemetry.GetFullContext());
@@ -112,108 +112,108 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.EndContext();
         KestryTelemetry.EndContext();
         KestryTelemetry.EndContext();
-        Assert.Equal(["Bought"], diary.Events);
+        Assert.Equal(["Bought"], recorder.Events);
     }
 
-    private sealed class Listener(Action<string> hear) : IEventHandler, IUserPropertyHandler
+    private sealed class RecordingHandler(Action<string> record) : IEventHandler, IUserPropertyHandler
     {
-        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => hear(name);
-        public void OnUserPropertyUpdated(string name, string? value) => hear($"{name}={value}");
-        public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => hear(name);
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => record(name);
+        public void OnUserPropertyUpdated(string name, string? value) => record($"{name}={value}");
+        public void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters) => record(name);
     }
 
     [Fact]
-    public void Who_hears_of_an_event_may_fail_or_have_others_listen_too()
+    public void Event_handler_can_throw_and_add_another_handler()
     {
         play.ExpectErrors();
-        var heard = new List<string>();
-        var second = new Listener(heard.Add);
-        KestryTelemetry.AddEventHandler(new Listener(_ =>
+        var events = new List<string>();
+        var second = new RecordingHandler(events.Add);
+        KestryTelemetry.AddEventHandler(new RecordingHandler(_ =>
         {
             KestryTelemetry.AddEventHandler(second);
-            throw new InvalidOperationException("no ink");
+            throw new InvalidOperationException("on purpose");
         }));
         KestryTelemetry.LogEvent("First");
         KestryTelemetry.LogEvent("Second");
-        Assert.Equal(["Second"], heard);
+        Assert.Equal(["Second"], events);
     }
 
-    private sealed class ClumsyTelemetryService : RecordingTelemetryService
+    private sealed class FailingTelemetryService : RecordingTelemetryService
     {
         public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
         {
-            if (eventName == "Long") throw new InvalidOperationException("the page is full");
+            if (eventName == "Long") throw new InvalidOperationException("on purpose");
             base.LogEvent(eventName, parameters);
         }
 
         public override void SetUserProperty(string key, string? value)
         {
-            if (key == "LONG") throw new InvalidOperationException("the page is full");
+            if (key == "LONG") throw new InvalidOperationException("on purpose");
             base.SetUserProperty(key, value);
         }
     }
 
     [Fact]
-    public void A_fact_that_a_back_end_cannot_take_costs_it_no_other()
+    public void User_property_that_a_service_fails_to_set_does_not_affect_others()
     {
         play.ExpectErrors();
-        var clumsy = new ClumsyTelemetryService();
+        var failing = new FailingTelemetryService();
         KestryTelemetry.SetUserProperty("long", "story");
         KestryTelemetry.SetUserProperty("hat", "straw");
-        TelemetryServiceManager.Add(clumsy);
+        TelemetryServiceManager.Add(failing);
         KestryTelemetry.SetUserProperty("mood", "merry");
-        Assert.Equal(("straw", "merry"), (clumsy.UserProperties["HAT"], clumsy.UserProperties["MOOD"]));
+        Assert.Equal(("straw", "merry"), (failing.UserProperties["HAT"], failing.UserProperties["MOOD"]));
     }
 
     [Fact]
-    public void Who_is_asked_for_a_fact_may_have_others_to_tell()
+    public void User_property_callback_can_set_another_property()
     {
-        TelemetryServiceManager.Add(diary);
+        TelemetryServiceManager.Add(recorder);
         KestryTelemetry.SetUserProperty("hat", static () =>
         {
             if (TelemetryServiceManager.GetUserProperty("mood") is null) KestryTelemetry.SetUserProperty("mood", static () => "merry");
             return "straw";
         });
-        Assert.Equal(("straw", "merry"), (diary.UserProperties["HAT"], diary.UserProperties["MOOD"]));
+        Assert.Equal(("straw", "merry"), (recorder.UserProperties["HAT"], recorder.UserProperties["MOOD"]));
     }
 
     [Fact]
-    public void An_event_that_a_back_end_cannot_take_costs_it_none_of_those_that_waited_with_it()
+    public void Event_that_a_service_fails_to_log_does_not_affect_other_queued_events()
     {
         play.ExpectErrors();
-        var clumsy = new ClumsyTelemetryService();
-        TelemetryServiceManager.Add(clumsy);
-        foreach (var name in (string[])["First", "Long", "Last"]) clumsy.QueueEvent(name, null);
-        clumsy.LogPendingEventAndFlush();
-        Assert.Equal(["First", "Last"], clumsy.Events);
+        var failing = new FailingTelemetryService();
+        TelemetryServiceManager.Add(failing);
+        foreach (var name in (string[])["First", "Long", "Last"]) failing.QueueEvent(name, null);
+        failing.LogPendingEventAndFlush();
+        Assert.Equal(["First", "Last"], failing.Events);
     }
 
     [Fact]
-    public void A_fact_may_be_asked_for_each_time_and_a_text_wins_over_a_question()
+    public void User_property_string_takes_precedence_over_a_callback()
     {
         int hats = 1;
-        TelemetryServiceManager.Add(diary);
+        TelemetryServiceManager.Add(recorder);
         KestryTelemetry.SetUserProperty("hats", () => hats.ToString());
         hats = 2;
         KestryTelemetry.SetUserProperty("mood", (string?)null);
-        Assert.Equal(("2", "null"), (diary.UserProperties["HATS"], diary.UserProperties["MOOD"]));
+        Assert.Equal(("2", "null"), (recorder.UserProperties["HATS"], recorder.UserProperties["MOOD"]));
         KestryTelemetry.SetUserProperty("HATS", "many");
         Assert.Equal("many", TelemetryServiceManager.GetUserProperty("hats"));
         TelemetryServiceManager.RemoveUserProperty("Hats");
-        Assert.False(diary.UserProperties.ContainsKey("HATS"));
+        Assert.False(recorder.UserProperties.ContainsKey("HATS"));
     }
 
     [Fact]
-    public void A_question_that_fails_stops_nobody_who_reports_something_else()
+    public void Exception_in_a_user_property_callback_is_logged_and_sends_null()
     {
-        bool isGone = false;
-        TelemetryServiceManager.Add(diary);
-        KestryTelemetry.SetUserProperty("hat", () => isGone ? throw new InvalidOperationException("nobody wears it") : "straw");
-        isGone = true;
+        bool isHatLost = false;
+        TelemetryServiceManager.Add(recorder);
+        KestryTelemetry.SetUserProperty("hat", () => isHatLost ? throw new InvalidOperationException("the hat is lost") : "straw");
+        isHatLost = true;
         KestryTelemetry.SetUserProperty("mood", "merry");
-        KestryTelemetry.AddUserPropertyHandler(new Listener(static _ => { }));
-        KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("lost"));
-        Assert.Equal(("null", "merry", "null"), (diary.UserProperties["HAT"], diary.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
-        Assert.Single(play.LogLines, static line => line.Contains("nobody wears it"));
+        KestryTelemetry.AddUserPropertyHandler(new RecordingHandler(static _ => { }));
+        KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("on purpose"));
+        Assert.Equal(("null", "merry", "null"), (recorder.UserProperties["HAT"], recorder.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
+        Assert.Single(play.LogLines, static line => line.Contains("the hat is lost"));
     }
 }

@@ -6,30 +6,30 @@ namespace Kestry.Analytics.Amplitude;
 
 public sealed class AmplitudeConfiguration : FilterableConfiguration
 {
-    private static readonly string[] s_usualOptions =
+    private static readonly string[] s_defaultOptions =
         ["disableRegion", "disableCity", "disableLatLng", "disableIDFA", "disableIPAddress", "disableDMA", "disableADID", "disableCarrier"];
 
     public override string Key => "Amplitude";
 
     public bool Enabled { get; private set; }
     public string ApiKey { get; private set; } = "";
-    /// <summary>For devices of the staff.</summary>
+    /// <summary>Replaces <see cref="ApiKey"/> on internal devices of the publisher.</summary>
     public string InternalDevApiKey { get; private set; } = "";
     public bool DebugLogging { get; private set; }
     public bool TrackSessionEvents { get; private set; }
     public bool TelemetryEnabled { get; private set; }
-    /// <summary>The service knows the user by the private id.</summary>
+    /// <summary>Identifies the user to the analytics service by the private ID.</summary>
     public bool UseId { get; private set; } = true;
     /// <summary>Only these events are sent.</summary>
     public IReadOnlyList<string> TelemetryWhitelist { get; private set; } = [];
-    /// <summary>And none of these.</summary>
+    /// <summary>These events are never sent, even if they are on the whitelist.</summary>
     public IReadOnlyList<string> TelemetryBlacklist { get; private set; } = [];
-    /// <summary>What is not to be found out about a user. All of it, unless a document says otherwise.</summary>
-    public Dictionary<string, bool> TrackingOptions { get; } = s_usualOptions.ToDictionary(static option => option, static _ => true);
-    /// <summary>Where events go; empty for nowhere.</summary>
-    public string ServerUrlOverride { get; private set; } = UsualUrl;
+    /// <summary>Each option excludes one kind of data about the user. All are enabled unless the configuration file disables them.</summary>
+    public Dictionary<string, bool> TrackingOptions { get; } = s_defaultOptions.ToDictionary(static option => option, static _ => true);
+    /// <summary>The URL that receives the events. If it is empty, no events are sent.</summary>
+    public string ServerUrlOverride { get; private set; } = DefaultUrl;
 
-    private static string UsualUrl => OnlineServices.Instance?.AnalyticsURL ?? "";
+    private static string DefaultUrl => OnlineServices.Instance?.AnalyticsURL ?? "";
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -42,7 +42,7 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
         UseId = document.Read("UseID", true);
         TelemetryWhitelist = [.. (document.Read("TelemetryWhitelist", new ArrayList()) ?? []).OfType<string>()];
         TelemetryBlacklist = [.. (document.Read("TelemetryBlacklist", new ArrayList()) ?? []).OfType<string>()];
-        ServerUrlOverride = document.Read("ServerUrlOverride", UsualUrl) ?? UsualUrl;
+        ServerUrlOverride = document.Read("ServerUrlOverride", DefaultUrl) ?? DefaultUrl;
         var options = document.Read("TrackingOptions", new Hashtable()) ?? [];
         foreach (string option in options.Keys)
             if (option.Length > 0) TrackingOptions[option] = options.GetValue(option, true);

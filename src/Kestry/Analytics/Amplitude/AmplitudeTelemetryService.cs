@@ -2,7 +2,7 @@ using Kestry.Analytics.Services;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Passes events that are on its list to the analytics service, and before each of them what is known of the user.</summary>
+/// <summary>Sends whitelisted events to the analytics service, and the current user properties before each of them.</summary>
 public sealed class AmplitudeTelemetryService : TelemetryService
 {
     private readonly Dictionary<string, string> _userProperties = [];
@@ -10,7 +10,7 @@ public sealed class AmplitudeTelemetryService : TelemetryService
 
     public override string Name => "Amplitude";
 
-    /// <summary>It sends nothing before it is allowed to.</summary>
+    /// <summary>Starts disabled. <see cref="AmplitudeWrapper"/> enables the service if its configuration allows it.</summary>
     public override void Initialize(string saveManagerKey)
     {
         Enabled = false;
@@ -37,7 +37,7 @@ public sealed class AmplitudeTelemetryService : TelemetryService
     public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
     public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
 
-    // ---- Facts about the user ----
+    // ---- User properties ----
 
     public override void SetUserProperty(string key, string? value)
     {

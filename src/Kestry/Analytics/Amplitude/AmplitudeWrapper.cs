@@ -6,7 +6,9 @@ using Kestry.UserData;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Starts the analytics service once its document is known: the data server's, or the one on this device when there is no internet.</summary>
+/// <summary>
+/// Initializes the analytics SDK when its configuration is available: the one from the server or, without an internet connection, the one on this device.
+/// </summary>
 public static class AmplitudeWrapper
 {
     private static AmplitudeConfiguration? s_configuration;
@@ -19,7 +21,7 @@ public static class AmplitudeWrapper
         Sdk = null;
     };
 
-    /// <summary>Set before the module starts.</summary>
+    /// <summary>Has to be set before the module is initialized. By default, it is an <see cref="EventSender"/>.</summary>
     public static IAmplitudeSdk? Sdk { get; set; }
     public static bool Initialized { get; private set; }
 

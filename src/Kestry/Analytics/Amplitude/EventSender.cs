@@ -6,128 +6,130 @@ using Kestry.Utilities;
 namespace Kestry.Analytics.Amplitude;
 
 /// <summary>
-/// Sends events as a list in JSON, a few seconds' worth at a time. It does nothing without an address, and while nobody answers it keeps the
-/// latest ones only. What nobody has taken when the program ends is sent at the next start.
+/// Sends events every few seconds, as a list in JSON. Does nothing without a server URL. While the server does not respond, only the latest events
+/// are kept. Events that have not been sent when the app quits are sent at the next launch.
 /// </summary>
 /// <remarks>
-/// They are written down when the window is hidden or closed, and when a server has refused them. Otherwise they are on their way within seconds: that much is
-/// lost with a program that is killed, and no tap costs the disk anything.
+/// Events are written to a file when the window is hidden or closed, and when the server has rejected them. Otherwise they are sent within seconds, so
+/// little is lost if the app is killed, and a tap never causes a write to the disk.
 /// </remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
-    private const int MostKept = 300;
-    private const double Pause = 5, LongestPause = 300;
+    private const int MaxWaitingEvents = 300;
+    private const double SendInterval = 5, MaxSendInterval = 300;
 
     private readonly List<Hashtable> _waiting = [];
-    private readonly Dictionary<string, object> _properties = [];
-    private Hashtable _facts = [];                           // what is new about the user since the last event
+    private readonly Dictionary<string, object> _knownProperties = [];
+    private Hashtable _newProperties = [];                           // user properties that have changed since the last event
     private string _key = "", _user = "";
     private Uri? _address;
     private WebRequest? _request;
-    private Hashtable[] _sent = [];                          // nobody has said yet that they have come
-    private double _pause = Pause, _sendAt, _factsAt;
+    private Hashtable[] _unconfirmed = [];                          // not confirmed by the server yet
+    private double _interval = SendInterval, _nextSendTime, _propertiesDeadline;
 
     static EventSender() => Statics.Resetting += static () => MustWait = static () => false;
 
     /// <summary>While this returns true, events are kept on the device. The game holds them until a parent has confirmed the legal notice.</summary>
     public static Func<bool> MustWait { get; set; } = static () => false;
 
-    private static string File => Path.Combine(App.PersistentFolder, "Events.json");
+    private static string FilePath => Path.Combine(App.PersistentFolder, "Events.json");
 
     public void Initialize(string apiKey, string? userId)
     {
-        if (SafeFile.ReadWithBackup(File, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } left) _waiting.AddRange(left.OfType<Hashtable>());
+        if (SafeFile.ReadWithBackup(FilePath, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } unsent) _waiting.AddRange(unsent.OfType<Hashtable>());
         _key = apiKey;
-        // The id itself opens the player's saved values to whoever knows it.
+        // Only a hash of the ID is sent, because the ID itself gives access to the player's saved values.
         _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));
         UpdateRunner.UpdateCallback += Update;
         App.Paused += isPaused =>
         {
             if (isPaused) SaveSoon();
         };
-        App.Quitting += SaveSoon;                            // it may have been hidden for long
+        App.Quitting += SaveSoon;                            // events may have been logged since the window was hidden
     }
 
     public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
 
-    // It asks for nothing about the device or its place, and has no sessions and no log of its own.
+    // Not needed: this class collects no data about the device or its location, and has no sessions and no log.
     public void SetTrackingOptions(IReadOnlyDictionary<string, bool> options) { }
     public void EnableCoppaControl() { }
     public void TrackSessionEvents(bool isEnabled) { }
     public void SetLogging(bool isEnabled) { }
 
-    // ---- What there is to tell ----
+    // ---- Events and user properties ----
 
-    public void SetOnceUserProperty(string name, string value) => Tell("once", name, value);
-    public void AddUserProperty(string name, int value) => Tell("add", name, value);
-    public void AddUserProperty(string name, Dictionary<string, object> values) => Tell("add", name, values);
-    public void AppendUserProperty(string name, Dictionary<string, object> values) => Tell("append", name, values);
+    public void SetOnceUserProperty(string name, string value) => AddChange("once", name, value);
+    public void AddUserProperty(string name, int value) => AddChange("add", name, value);
+    public void AddUserProperty(string name, Dictionary<string, object> values) => AddChange("add", name, values);
+    public void AppendUserProperty(string name, Dictionary<string, object> values) => AddChange("append", name, values);
 
     public void SetUserProperties(Dictionary<string, object> properties)
     {
         foreach (var (name, value) in properties)
         {
-            if (Equals(_properties.GetValueOrDefault(name), value)) continue;
-            _properties[name] = value;
-            Tell("set", name, value);
+            if (Equals(_knownProperties.GetValueOrDefault(name), value)) continue;
+            _knownProperties[name] = value;
+            AddChange("set", name, value);
         }
     }
 
     public void LogEvent(string name, Dictionary<string, object>? parameters)
     {
         if (_address is null) return;
-        if (_waiting.Count == 0 && _request is null) _sendAt = Clock.UnscaledTime + _pause;
-        if (_waiting.Count == MostKept) LeaveOne();
-        _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _facts });
-        _facts = [];
+        if (_waiting.Count == 0 && _request is null) _nextSendTime = Clock.UnscaledTime + _interval;
+        if (_waiting.Count == MaxWaitingEvents) DropOldest();
+        _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _newProperties });
+        _newProperties = [];
     }
 
-    // By then all have told of the end what they have to tell.
+    // Save runs at the end of the frame, after all other components have logged their last events.
     private void SaveSoon() => Scribe.SaveSoon(Save);
 
     private void Save()
     {
-        if (_facts.Count > 0) LogEvent("Facts", null);
-        Hashtable[] left = [.. _sent, .. _waiting];
-        if (left.Length == 0) Scribe.Delete(File);
-        else Scribe.Write(File, () => Spell(left), SafeFile.Write);
+        if (_newProperties.Count > 0) LogEvent("Facts", null);
+        Hashtable[] unsent = [.. _unconfirmed, .. _waiting];
+        if (unsent.Length == 0) Scribe.Delete(FilePath);
+        else Scribe.Write(FilePath, () => Serialize(unsent), SafeFile.Write);
     }
 
-    private static byte[] Spell(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
+    private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
-    /// <summary>The oldest one that tells nothing of the user: each fact is told but once.</summary>
-    private void LeaveOne() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
+    /// <summary>Removes the oldest event that contains no user properties, because each change of a property is only sent once.</summary>
+    private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
-    private void Tell(string how, string name, object value)
+    private void AddChange(string operation, string name, object value)
     {
-        if (how != "set" && _facts[how] is Hashtable told && told.Contains(name)) LogEvent("Facts", null);         // the second one adds to the first
-        if (_facts.Count == 0) _factsAt = Clock.UnscaledTime + Pause;
-        if (_facts[how] is not Hashtable facts) _facts[how] = facts = [];
-        facts[name] = value;
+        // Both changes count, so the first one is sent in an event of its own.
+        if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
+        if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
+        if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];
+        changes[name] = value;
     }
 
     // ---- Sending ----
 
     private void Update()
     {
-        if (_facts.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _factsAt) LogEvent("Facts", null);      // no event came that could take them along
-        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt || MustWait()) return;
-        _sent = [.. _waiting];
+        // Sends the user properties in an event of their own if no other event was logged in time.
+        if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
+        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime || MustWait()) return;
+        _unconfirmed = [.. _waiting];
         _waiting.Clear();
-        _request = WebRequest.Post(_address, Spell(_sent), "application/json");
+        _request = WebRequest.Post(_address, Serialize(_unconfirmed), "application/json");
         _request.Completed += request =>
         {
             bool isDelivered = request.Result == WebResult.Success;
             if (!isDelivered)
             {
-                Log.WarnOnce($"{_address} takes no events: {request.Error}; they are sent again");
-                _waiting.InsertRange(0, _sent);
-                while (_waiting.Count > MostKept) LeaveOne();
+                Log.WarnOnce($"Events could not be sent to {_address} and will be sent again: {request.Error}");
+                _waiting.InsertRange(0, _unconfirmed);
+                while (_waiting.Count > MaxWaitingEvents) DropOldest();
             }
-            _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
-            _sendAt = Clock.UnscaledTime + _pause;
-            (_request, _sent) = (null, []);
-            if (!isDelivered || SafeFile.Exists(File)) SaveSoon();
+            _interval = isDelivered ? SendInterval : Math.Min(_interval * 2, MaxSendInterval);
+            _nextSendTime = Clock.UnscaledTime + _interval;
+            (_request, _unconfirmed) = (null, []);
+            if (!isDelivered || SafeFile.Exists(FilePath)) SaveSoon();
             request.Dispose();
         };
         _request.Send();

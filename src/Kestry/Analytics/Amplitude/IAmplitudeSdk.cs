@@ -1,10 +1,10 @@
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Speaks with the analytics service. Without it nothing ever leaves this device.</summary>
+/// <summary>Sends events to the analytics service. Without an implementation, no telemetry leaves this device.</summary>
 public interface IAmplitudeSdk
 {
     void SetTrackingOptions(IReadOnlyDictionary<string, bool> options);
-    /// <summary>Nothing by which a child could be found.</summary>
+    /// <summary>Excludes all data that could identify a child.</summary>
     void EnableCoppaControl();
     void TrackSessionEvents(bool isEnabled);
     void Initialize(string apiKey, string? userId);

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>A developer's panel to try contexts with: hang it on any object of a running scene.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A developer panel for testing telemetry contexts. It can be added to any object of a running scene.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class GuiTelemetryTest : Component
 {
     private bool _trackTelemetry = true;

@@ -4,7 +4,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Analytics;
 
-/// <summary>A developer's window that lists what is reported. It shows itself while the document "Telemetry" has "ShowConsoleWindow".</summary>
+/// <summary>A developer window that lists all telemetry. Visible while "ShowConsoleWindow" is true in the remote configuration "Telemetry".</summary>
 public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHandler, ITimedEventHandler, IUserPropertyHandler
 {
     private sealed record Entry(string Text, Color Color, bool IsUserProperty, Dictionary<string, string>? Parameters);
@@ -30,7 +30,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     protected override void OnEnabled() => Gui.Drawing += Draw;
     protected override void OnDisabled() => Gui.Drawing -= Draw;
 
-    // ---- What it hears ----
+    // ---- Handlers ----
 
     public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted)
     {
@@ -50,7 +50,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         _scroll.Y = float.PositiveInfinity;
     }
 
-    // ---- What it shows ----
+    // ---- Drawing ----
 
     private void Draw()
     {
@@ -86,7 +86,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         Gui.DragWindow(new(0, 0, Width, Height));
     }
 
-    /// <summary>What lies behind the window must not take the same finger.</summary>
+    /// <summary>Cancels all touches when the button is pressed, so that objects behind the window do not receive them.</summary>
     private static bool IsPressed(string text)
     {
         if (!Gui.Button(text, new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true }, new(Width: ButtonWidth, ExpandHeight: true))) return false;
@@ -94,7 +94,8 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         return true;
     }
 
-    /// <summary>The names of all events that were ever collected; for those who test, with a 1 for each that no list holds back.</summary>
+    /// <summary>Sends the names of all collected events by email.</summary>
+    /// <param name="isQaEmail">Adds the value from <see cref="KestryTelemetry.TelemetryEventNames"/> to each name.</param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();

@@ -2,7 +2,7 @@ using Kestry.Analytics.Events;
 
 namespace Kestry.Analytics.Events
 {
-    /// <summary>An event with a type of its own.</summary>
+    /// <summary>An event that is defined by a class of its own.</summary>
     public interface IEvent
     {
         TelemetryEvent? TelemetryEvent { get; }
@@ -27,7 +27,7 @@ namespace Kestry.Analytics.Events
 
 namespace Kestry.Analytics.Services
 {
-    /// <summary>Holds one event of each type while its properties are gathered, until it is logged.</summary>
+    /// <summary>Creates at most one event of each type. Properties can be added to it until it is logged.</summary>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();
@@ -43,18 +43,18 @@ namespace Kestry.Analytics.Services
 
         public T Create<T>() where T : IEvent, new()
         {
-            if (s_events.TryGetValue(typeof(T), out var held)) return (T)held;
-            var made = new T();
-            made.Create();
-            s_events[typeof(T)] = made;
-            return made;
+            if (s_events.TryGetValue(typeof(T), out var existing)) return (T)existing;
+            var created = new T();
+            created.Create();
+            s_events[typeof(T)] = created;
+            return created;
         }
 
         public T Get<T>() where T : IEvent, new() => Create<T>();
 
         public void LogEvent<T>() where T : IEvent, new()
         {
-            if (s_events.Remove(typeof(T), out var held)) KestryTelemetry.LogEvent(held.TelemetryEvent!, false);
+            if (s_events.Remove(typeof(T), out var existing)) KestryTelemetry.LogEvent(existing.TelemetryEvent!, false);
         }
     }
 }

@@ -5,8 +5,8 @@ using Kestry.Platforms;
 
 namespace Kestry.Purchasing;
 
-/// <summary>Country and currency of a shop's customer.</summary>
-/// <param name="format">Writes an amount as a price.</param>
+/// <summary>The country and currency of a customer of the app store.</summary>
+/// <param name="format">Formats an amount as a price.</param>
 public sealed class StoreLocale(string countryCode, string currencyCode, Func<decimal, string>? format = null)
 {
     public string CountryCode { get; } = countryCode;
@@ -16,8 +16,8 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
 }
 
 /// <summary>
-/// Where the user's account at the shop belongs, whatever language the device speaks. A desk has no such account: the computer's own country
-/// stands in.
+/// Provides the country and currency of the user's app store account, which do not depend on the language of the device. A desktop computer has no
+/// such account, so the region of the computer is used instead.
 /// </summary>
 public static class StoreLocalization
 {
@@ -36,7 +36,7 @@ public static class StoreLocalization
 
     public static StoreLocale Locale { get; private set; } = new(UnknownCountryCode, UnknownCurrencyCode);
 
-    /// <summary>The currency is only known when the shop has told its prices: see <see cref="Refresh"/>.</summary>
+    /// <summary>Only determines the country. The currency is unknown until the app store has reported its prices: see <see cref="Refresh"/>.</summary>
     public static void Initialize()
     {
         s_isInitialized = true;
@@ -48,10 +48,10 @@ public static class StoreLocalization
         if (s_isInitialized) Update(GetCurrentCountryCode(), GetCurrentCurrencyCode());
     }
 
-    public static string GetCurrentCountryCode() => Known(Kestry.Localization.Locale.Parse(Phone.Current.LocaleId)?.Region.GetTag(), UnknownCountryCode);
-    public static string GetCurrentCurrencyCode() => Known(Phone.Current.ProductCurrencies.FirstOrDefault(static code => !string.IsNullOrEmpty(code)), UnknownCurrencyCode);
+    public static string GetCurrentCountryCode() => Normalize(Kestry.Localization.Locale.Parse(Phone.Current.LocaleId)?.Region.GetTag(), UnknownCountryCode);
+    public static string GetCurrentCurrencyCode() => Normalize(Phone.Current.ProductCurrencies.FirstOrDefault(static code => !string.IsNullOrEmpty(code)), UnknownCurrencyCode);
 
-    public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } texts ? texts.GetText(key, defaultValue) : defaultValue;
+    public static string? GetLocalizedText(string key, string? defaultValue) => CoreServices.Get<ILocalizationService>() is { } localization ? localization.GetText(key, defaultValue) : defaultValue;
 
     private static void Update(string countryCode, string currencyCode)
     {
@@ -62,5 +62,5 @@ public static class StoreLocalization
 
     private static string Format(decimal amount) => amount.ToString("C", CultureInfo.CreateSpecificCulture(Phone.Current.LocaleId));
 
-    private static string Known(string? code, string otherwise) => string.IsNullOrEmpty(code) ? otherwise : code.ToUpperInvariant();
+    private static string Normalize(string? code, string fallback) => string.IsNullOrEmpty(code) ? fallback : code.ToUpperInvariant();
 }

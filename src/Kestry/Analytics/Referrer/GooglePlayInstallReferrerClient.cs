@@ -4,14 +4,14 @@ using Newtonsoft.Json;
 
 namespace Kestry.Analytics;
 
-/// <summary>How the program came onto the device. Times are seconds since 1970.</summary>
+/// <summary>How the app was installed. Times are in seconds since 1970.</summary>
 public sealed record GooglePlayInstallReferrerDetails(bool GooglePlayInstant, long InstallBeginTimestampSeconds, string? InstallReferrer, long ReferrerClickTimestampSeconds)
 {
     public override string ToString() => string.Create(CultureInfo.InvariantCulture,
         $"\"{nameof(GooglePlayInstallReferrerDetails)}\" (GooglePlayInstant=\"{GooglePlayInstant}\" InstallBeginTimestampSeconds=\"{InstallBeginTimestampSeconds}\" InstallReferrer=\"{InstallReferrer}\" ReferrerClickTimestampSeconds=\"{ReferrerClickTimestampSeconds}\")");
 }
 
-/// <summary>Asks the phone's shop once in an installation; what it says is kept.</summary>
+/// <summary>Asks the app store once per installation how the app was installed, and saves the response.</summary>
 public sealed class GooglePlayInstallReferrerClient
 {
     private const string DetailsKey = nameof(GooglePlayInstallReferrerClient) + "ReferrerDetailsJson", LogPrefix = "InstallReferrerClient.InstallReferrerResponse.";
@@ -20,7 +20,7 @@ public sealed class GooglePlayInstallReferrerClient
 
     public event Action<GooglePlayInstallReferrerDetails>? DetailsReceived;
 
-    /// <summary>Null until the shop has told.</summary>
+    /// <summary>Null until the app store has responded.</summary>
     public GooglePlayInstallReferrerDetails? Details { get; private set; } = Parse(Preferences.GetText(DetailsKey));
 
     public void RequestDetails()
@@ -29,21 +29,21 @@ public sealed class GooglePlayInstallReferrerClient
         else if (!_isConnecting)
         {
             _isConnecting = true;
-            FrameLoop.Post(TakeAnswer);
+            FrameLoop.Post(OnResponse);
         }
     }
 
-    private void TakeAnswer()
+    private void OnResponse()
     {
         _isConnecting = false;
-        if (Phone.Current.InstallReferrer is not { } answer)
+        if (Phone.Current.InstallReferrer is not { } response)
         {
             Log.Debug(LogPrefix + "FEATURE_NOT_SUPPORTED");
             return;
         }
         Log.Debug(LogPrefix + "OK");
-        if ((Details = Parse(answer)) is null) return;
-        Preferences.Set(DetailsKey, answer);
+        if ((Details = Parse(response)) is null) return;
+        Preferences.Set(DetailsKey, response);
         Guard.Raise(DetailsReceived, Details);
     }
 
@@ -55,13 +55,13 @@ public sealed class GooglePlayInstallReferrerClient
         }
         catch (JsonException e)
         {
-            Log.Warning($"how the program was installed cannot be read: {e.Message}; the shop is asked again");
+            Log.Warning($"The install referrer is not valid JSON and will be requested again: {e.Message}");
             return null;
         }
     }
 }
 
-/// <summary>Reports at each start how the program was installed, where that is known.</summary>
+/// <summary>At each launch, logs an event that describes how the app was installed, if that is known.</summary>
 public sealed class GooglePlayTelemetry
 {
     private readonly GooglePlayInstallReferrerClient _client = new();

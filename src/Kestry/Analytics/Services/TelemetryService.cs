@@ -5,14 +5,14 @@ using Kestry.Saving.Analytics;
 
 namespace Kestry.Analytics.Services;
 
-/// <summary>An analytics back end. Until it is ready it keeps the first events.</summary>
+/// <summary>Base class of analytics services. Queues the first events until the service is ready.</summary>
 public abstract class TelemetryService
 {
     private const int MaxQueuedEvents = 20;
     private const string DateFormat = "dd/MM/yyyy", NewInstallKey = "KestryNewInstall", FirstLaunchKey = "FirstLaunch";
 
     private Queue<QueuedEvent>? _queuedEvents = [];
-    private readonly HashSet<string> _heldBack = [];
+    private readonly HashSet<string> _rejectedEvents = [];
 
     protected bool Enabled { get; set; } = true;
     public bool IsInitialized { get; private set; }
@@ -20,7 +20,7 @@ public abstract class TelemetryService
 
     public bool IsEnabled { get => Enabled; set => SetEnabled(value); }
 
-    // ---- What each back end does in its own way ----
+    // ---- Implemented by each service ----
 
     public abstract string Name { get; }
     public abstract bool CanQueueEvents();
@@ -34,7 +34,7 @@ public abstract class TelemetryService
     public abstract void RemoveUserProperty(string key);
     public abstract void UpdateUserProperties();
 
-    // ---- What all have in common ----
+    // ---- Shared by all services ----
 
     public virtual void Initialize(string saveManagerKey)
     {
@@ -45,20 +45,23 @@ public abstract class TelemetryService
 
     public virtual void SetEnabled(bool isEnabled) => Enabled = isEnabled;
 
-    /// <summary>Only the first ones, and only until it is ready. The caller may go on to use its parameters.</summary>
+    /// <summary>Queues an event until the service is ready, unless the queue is full. Copies the parameters, so the caller can reuse them.</summary>
     public virtual void QueueEvent(string eventName, Dictionary<string, string>? parameters)
     {
         if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
     }
 
-    /// <summary>Its list of events may lie on a server: who adds one to the program reads here why nobody hears of it.</summary>
+    /// <summary>
+    /// Sends an event if the service accepts it. Otherwise logs once that the event is not sent: a developer who adds an event may not know the list of
+    /// accepted events, which can be on a server.
+    /// </summary>
     public void PassOn(string eventName, Dictionary<string, string>? parameters)
     {
         if (CanLogEvent(eventName)) LogEvent(eventName, parameters);
-        else if (_heldBack.Add(eventName)) Log.Debug($"{Name} is not told of \"{eventName}\": its list of events does not name it");
+        else if (_rejectedEvents.Add(eventName)) Log.Debug($"{Name} does not send event \"{eventName}\": its configuration does not allow it");
     }
 
-    /// <summary>It is ready: out with all that waited.</summary>
+    /// <summary>Called when the service is ready. Sends all events that have been queued.</summary>
     public virtual void LogInitEvents()
     {
         SaveManagerTelemetry.EventQueued -= FlushSaveEvents;
@@ -70,25 +73,25 @@ public abstract class TelemetryService
 
     public void LogPendingEventAndFlush()
     {
-        var waiting = _queuedEvents;
+        var queued = _queuedEvents;
         _queuedEvents = null;
-        foreach (var (name, parameters) in waiting ?? [])
+        foreach (var (name, parameters) in queued ?? [])
             if (Enabled) Guard.Run(() => PassOn(name, parameters), this);
     }
 
-    /// <summary>Once in the life of an installation.</summary>
+    /// <summary>Logs once per installation whether the app is new on this device or was installed again.</summary>
     public static void LogNewInstall()
     {
-        var saved = SaveManager.Instance;
-        if (saved.ContainsKey(NewInstallKey)) return;
-        saved.AddCloudKey(NewInstallKey, false);
-        if (!saved.Load(NewInstallKey, true))
+        var saves = SaveManager.Instance;
+        if (saves.ContainsKey(NewInstallKey)) return;
+        saves.AddCloudKey(NewInstallKey, false);
+        if (!saves.Load(NewInstallKey, true))
         {
             KestryTelemetry.LogEvent("ReInstall", new() { ["REINSTALL_DATE"] = Today }, true);
             return;
         }
-        saved.Save(NewInstallKey, false);
-        saved.SyncCloudService();
+        saves.Save(NewInstallKey, false);
+        saves.SyncCloudService();
         KestryTelemetry.LogEvent("NewInstall", new() { ["NEW_INSTALL_DATE"] = Today }, true);
     }
 
@@ -100,7 +103,7 @@ public abstract class TelemetryService
         SaveManager.Instance.Save(FirstLaunchKey, !isKnown);
     }
 
-    /// <summary>What the save files had to say before anybody listened.</summary>
+    /// <summary>Logs the events that were queued while saved data was loaded, before any analytics service was ready.</summary>
     public static void Flush(Queue<Saving.Analytics.TelemetryEvent> events)
     {
         ArgumentNullException.ThrowIfNull(events);

@@ -3,7 +3,7 @@ using Kestry.Analytics.Services;
 
 namespace Kestry.Analytics;
 
-/// <summary>The analytics back ends: all of them know the user, the active ones hear of events.</summary>
+/// <summary>Manages the analytics services. All of them receive user properties and timed events, but only the active ones receive other events.</summary>
 public static class TelemetryServiceManager
 {
     private const string ServiceNameSuffix = "TelemetryService", SaveManagerKey = "KestryTelemetryWrapper";
@@ -26,11 +26,11 @@ public static class TelemetryServiceManager
 
     public static event Action<TelemetryService>? ServiceAdded;
 
-    /// <summary>The active ones.</summary>
+    /// <summary>Only the active services.</summary>
     public static IReadOnlyList<TelemetryService> ListOfServices => s_activeServices;
     public static Dictionary<string, string> UserProperties => s_userProperties.GetUserProperties();
 
-    // ---- Back ends ----
+    // ---- Services ----
 
     public static void Add<T>(T service) where T : TelemetryService
     {
@@ -39,14 +39,16 @@ public static class TelemetryServiceManager
         s_services[key] = service;
         if (s_useAllServices) s_activeServiceNames.Add(key);
         if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal)) && !s_activeServices.Contains(service)) s_activeServices.Add(service);
-        Push(service);
+        SendProperties(service);
         Guard.Raise(ServiceAdded, service);
     }
 
     public static void DestroyService<T>() where T : TelemetryService => s_services.Remove(typeof(T).FullName!);
     public static T? GetService<T>() where T : TelemetryService => s_services.GetValueOrDefault(typeof(T).FullName!) as T;
 
-    /// <param name="activeServices">The ends of their classes' names, with or without "TelemetryService". They count for those that join later, too.</param>
+    /// <param name="activeServices">
+    /// The names of the services' classes, or the ends of these names, with or without "TelemetryService". Also applies to services that are added later.
+    /// </param>
     public static void UpdateActiveServices(IEnumerable activeServices, bool useAllServices)
     {
         s_activeServices.Clear();
@@ -80,7 +82,7 @@ public static class TelemetryServiceManager
         Guard.CallEach(s_services.Values, service => service.EndTimedEvent(name, parameters));
     }
 
-    // ---- Facts about the user ----
+    // ---- User properties ----
 
     public static void SetUserProperty(string key, string? value)
     {
@@ -113,7 +115,7 @@ public static class TelemetryServiceManager
     {
         Guard.CallEach(s_services.Values, static service =>
         {
-            Push(service);
+            SendProperties(service);
             service.UpdateUserProperties();
         });
     }
@@ -128,7 +130,7 @@ public static class TelemetryServiceManager
         Guard.CallEach(s_activeServices, service => service.AppendUserProperty(key, parameters));
     }
 
-    private static void Push(TelemetryService service)
+    private static void SendProperties(TelemetryService service)
     {
         foreach (var (key, value) in s_userProperties.GetUserProperties()) Guard.Run(() => service.SetUserProperty(Upper(key), value), service);
     }

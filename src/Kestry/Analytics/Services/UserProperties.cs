@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>Facts about the user: texts, and questions that are asked whenever the facts are wanted. A text wins over a question.</summary>
+/// <summary>Stores user properties as strings, or as callbacks that return the value whenever the properties are sent. A string takes precedence.</summary>
 public sealed class UserProperties
 {
     public const string Null = "null";
@@ -23,7 +23,7 @@ public sealed class UserProperties
     }
 
     public string? Get(string? key) =>
-        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var question) ? Ask(key, question) : null;
+        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var callback) ? Ask(key, callback) : null;
 
     public void Remove(string? key)
     {
@@ -39,16 +39,16 @@ public sealed class UserProperties
         return all;
     }
 
-    /// <summary>Facts are wanted wherever something is reported: one that cannot be told stops nobody there.</summary>
-    internal static string? Ask(string key, Func<string?> question)
+    /// <summary>Calls the callback of a user property. An exception is only logged, so that it does not stop callers from sending other telemetry.</summary>
+    internal static string? Ask(string key, Func<string?> callback)
     {
         try
         {
-            return question();
+            return callback();
         }
         catch (Exception e)
         {
-            Log.WarnOnce($"\"{key}\" of the user cannot be told: {e.Message}");
+            Log.WarnOnce($"The value of user property \"{key}\" could not be determined: {e.Message}");
             return Null;
         }
     }

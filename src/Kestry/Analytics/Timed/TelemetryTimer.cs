@@ -5,14 +5,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Analytics;
 
-/// <summary>How long something has lasted so far.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Measures the duration of an event.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class TelemetryTimer(string eventName, string? parametersJson = null)
 {
     public const string EventIdKey = "EVENT_ID";
 
     private const string EventNameKey = "EVENT_NAME", AccumulatedTimeKey = "ACCUMULATED_TIME", ParametersJsonKey = "PARAMETERS_JSON", ParametersDelimiter = "; ";
-    private const float LongestFrame = 1;
+    private const float MaxFrameTime = 1;
 
     public string? EventName { get; private set; } = eventName;
     public string? EventId { get; set; }
@@ -20,13 +20,13 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
     /// <summary>In seconds.</summary>
     public float AccumulatedTime { get; private set; }
     public bool IsStarted { get; private set; }
-    /// <summary>It stands still while the whole game is paused.</summary>
+    /// <summary>Pauses the timer while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
 
     public Dictionary<string, string> ParametersDictionary =>
         (from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Value is not null select entry).ToDictionary(entry => (string)entry.Key, entry => Convert.ToString(entry.Value, CultureInfo.InvariantCulture)!);
 
-    /// <summary>Such as "Place: Beach; With: Tansy", by name.</summary>
+    /// <summary>The parameters sorted by name, such as "Place: Beach; With: Tansy".</summary>
     public string ParametersString => string.Join(ParametersDelimiter,
         from DictionaryEntry entry in ParametersJson.HashtableFromJson() where entry.Key is not EventIdKey orderby (string)entry.Key select $"{entry.Key}: {entry.Value as string}");
 
@@ -38,7 +38,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
 
     public void Stop() => IsStarted = false;
 
-    /// <summary>Another one goes on with the same event, while somebody may still look at this one's time.</summary>
+    /// <summary>Returns a new timer that measures the same event from 0. This timer keeps its time, because handlers may still read it.</summary>
     internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
 
     public void Reset()
@@ -47,12 +47,12 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
         Stop();
     }
 
-    /// <summary>Once a frame. One that took more than a second was none: the device slept.</summary>
+    /// <summary>Has to be called once per frame. Ignores frames that took more than a second, because the device was in standby.</summary>
     public void Update()
     {
         if (!IsStarted || IsHandlingPauseManager && PauseManager.Instance.IsPaused) return;
         float delta = Clock.UnscaledDelta;
-        if (delta <= LongestFrame) AccumulatedTime += delta;
+        if (delta <= MaxFrameTime) AccumulatedTime += delta;
         else KestryTelemetry.LogEvent("DEBUG.Timer.DeltaTime", new()
         {
             ["AccumulatedTime"] = AccumulatedTime.ToString(CultureInfo.InvariantCulture), ["UnscaledDeltaTime"] = delta.ToString(CultureInfo.InvariantCulture), ["EventName"] = EventName ?? ""

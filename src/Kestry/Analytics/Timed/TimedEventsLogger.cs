@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>Writes each event that has ended as a line of a table, for people to look at.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Writes each event that has ended as a line to a CSV file, for developers.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class TimedEventsLogger(string fileName)
 {
     public bool IsEnabled { get; set; } = true;
@@ -24,7 +24,7 @@ public sealed class TimedEventsLogger(string fileName)
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            Log.WarnOnce($"timed events are not written down: {e.Message}");
+            Log.WarnOnce($"Timed events could not be written to the log file: {e.Message}");
         }
     }
 

@@ -10,9 +10,10 @@ using Kestry.Utilities;
 namespace Kestry.Analytics;
 
 /// <summary>
-/// Measures how long things last, for a back end that cannot do so itself. What was running when the program ended is reported at the next start.
+/// Measures the duration of events for an analytics service that cannot do so itself. Events that were still running when the app quit are reported at
+/// the next launch.
 /// </summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class TimedEventsManager : IDisposable
 {
     private const string LogTag = "TimedEventsManager";
@@ -24,21 +25,25 @@ public sealed class TimedEventsManager : IDisposable
     private float _sinceSave, _sinceFlush;
 
     public event Action<TelemetryTimer>? OnEventEnded;
-    /// <summary>Somebody has changed what was saved; it does not count.</summary>
+    /// <summary>Raised when the saved events have been modified by another program. They are then ignored.</summary>
     public event Action? OnLoadValidationFailed;
 
     public TimedEventsLogger Logger { get; }
     public bool IsLoggingEnabled { get => Logger.IsEnabled; set => Logger.IsEnabled = value; }
     public void SetLoggingEnabled(bool isEnabled) => IsLoggingEnabled = isEnabled;
-    /// <summary>The log tells what happens to each event; not who did it, nor with what.</summary>
+    /// <summary>Logs what happens to each event, but no user data and no parameters.</summary>
     public bool IsDebugEnabled { get; set; }
     public bool IsPaused { get; set; }
-    /// <summary>It stands still while the whole game is paused.</summary>
+    /// <summary>Pauses all timers while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
+    /// <summary>In seconds.</summary>
     public float AutoSaveInterval { get; set; } = 5;
-    /// <summary>Every so many seconds all are reported; 0 for never.</summary>
+    /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
-    /// <summary>What lasted longer is reported although it goes on; what ended sooner waits for its next start.</summary>
+    /// <summary>
+    /// In seconds. An event that takes longer is reported while it is still running. A shorter event is not reported when it ends, but continues at its
+    /// next start.
+    /// </summary>
     public float FlushThreshold { get; set; }
 
     public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
@@ -48,12 +53,12 @@ public sealed class TimedEventsManager : IDisposable
         Logger = new TimedEventsLogger(saveManagerKey);
         OnEventEnded += Logger.LogEvent;
         UpdateRunner.UpdateCallback += Update;
-        var left = Load();
+        var unfinished = Load();
         Save();
-        // In the next frame whoever has made this one listens.
+        // Wait for the next frame, when the creator of this object has subscribed to the event.
         FrameLoop.Post(() =>
         {
-            foreach (var timer in left.Values) Guard.Raise(OnEventEnded, timer);
+            foreach (var timer in unfinished.Values) Guard.Raise(OnEventEnded, timer);
         });
     }
 
@@ -61,24 +66,24 @@ public sealed class TimedEventsManager : IDisposable
 
     // ---- Events ----
 
-    /// <summary>One that runs already is ended first. The parameters are given the event's id.</summary>
+    /// <summary>Starts measuring an event. If it is already running, ends it first. Adds the ID of the event to the parameters.</summary>
     public void StartTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName)) return;
         EndTimedEvent(eventName);
-        if (_timers.TryGetValue(eventName, out var timer)) Note($"Resumed timed event \"{eventName}\" ({timer.AccumulatedTime:N6})...");
+        if (_timers.TryGetValue(eventName, out var timer)) LogDetail($"Resumed timed event \"{eventName}\" ({timer.AccumulatedTime:N6})...");
         else
         {
             var id = $"{_sessionId}_{_eventCounter++}";
             parameters ??= [];
             parameters[TelemetryTimer.EventIdKey] = id;
             _timers[eventName] = timer = new TelemetryTimer(eventName, parameters.ToJson()) { EventId = id, IsHandlingPauseManager = IsHandlingPauseManager };
-            Note($"Started timed event \"{eventName}\"");
+            LogDetail($"Started timed event \"{eventName}\"");
         }
         timer.Start();
     }
 
-    /// <param name="parameters">It has those of its start.</param>
+    /// <param name="parameters">Ignored. The event has the parameters from its start.</param>
     public void EndTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
@@ -89,21 +94,21 @@ public sealed class TimedEventsManager : IDisposable
             _timers.Remove(eventName);
             Tracewell.LogError(LogTag, $"Removed timed event {eventName} (over cutoff: {timer.AccumulatedTime} / {cutoff}).");
         }
-        else if (timer.AccumulatedTime < FlushThreshold) Note($"Ended timed event \"{eventName}\" without flush (below threshold: {timer.AccumulatedTime:N6} / {FlushThreshold:N6}).");
+        else if (timer.AccumulatedTime < FlushThreshold) LogDetail($"Ended timed event \"{eventName}\" without flush (below threshold: {timer.AccumulatedTime:N6} / {FlushThreshold:N6}).");
         else
         {
             FlushTimedEvent(eventName);
-            Note($"Ended timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
+            LogDetail($"Ended timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         }
     }
 
-    /// <summary>Reports it now. One that runs begins anew.</summary>
+    /// <summary>Reports the duration of an event immediately. A running event is then measured again from 0.</summary>
     public void FlushTimedEvent(string? eventName)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
         if (timer.IsStarted) _timers[eventName] = timer.Restart();
-        Save();                                              // or it would be reported once more at the next start
-        Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
+        Save();                                              // otherwise it would be reported again at the next launch
+        LogDetail($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         Guard.Raise(OnEventEnded, timer);
     }
 
@@ -121,7 +126,7 @@ public sealed class TimedEventsManager : IDisposable
     public void FlushSavedTimers()
     {
         foreach (var (name, timer) in Load()) _timers.TryAdd(name, timer);
-        if (_timers.Count > 0) Note($"Flushing {_timers.Count} timed events...");
+        if (_timers.Count > 0) LogDetail($"Flushing {_timers.Count} timed events...");
         foreach (var name in _timers.Keys.ToArray()) FlushTimedEvent(name);
         Save();
     }
@@ -148,7 +153,7 @@ public sealed class TimedEventsManager : IDisposable
         _overThreshold.Clear();
     }
 
-    // ---- From one run to the next ----
+    // ---- Saving ----
 
     private void Save()
     {
@@ -157,7 +162,7 @@ public sealed class TimedEventsManager : IDisposable
         var text = records.ToJson()!;
         SaveManager.Instance.Save(_saveKey, text);
         SaveManager.Instance.Save(_hashKey, GetMd5HashString(App.Identifier + text));
-        NoteAll("Saved", _timers);
+        LogTimers("Saved", _timers);
     }
 
     private Dictionary<string, TelemetryTimer> Load()
@@ -166,7 +171,7 @@ public sealed class TimedEventsManager : IDisposable
         var loaded = new Dictionary<string, TelemetryTimer>();
         if (text.Length > 0 && !string.Equals(SaveManager.Instance.Load(_hashKey, ""), GetMd5HashString(App.Identifier + text), StringComparison.OrdinalIgnoreCase))
         {
-            Note("Failed to load timed events.");
+            LogDetail("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
             FrameLoop.Post(() => Guard.Raise(OnLoadValidationFailed));
             return loaded;
@@ -176,23 +181,23 @@ public sealed class TimedEventsManager : IDisposable
             var timer = loaded[(string)entry.Key] = new TelemetryTimer((string)entry.Key);
             timer.FromHashtable(entry.Value as Hashtable);
         }
-        NoteAll("Loaded", loaded);
+        LogTimers("Loaded", loaded);
         return loaded;
     }
 
-    private void Note(string line)
+    private void LogDetail(string message)
     {
-        if (IsDebugEnabled) Log.Info($"[{_saveKey}] {line}");
+        if (IsDebugEnabled) Log.Info($"[{_saveKey}] {message}");
     }
 
-    private void NoteAll(string what, Dictionary<string, TelemetryTimer> timers)
+    private void LogTimers(string action, Dictionary<string, TelemetryTimer> timers)
     {
         if (!IsDebugEnabled || timers.Count == 0) return;
-        foreach (var (name, timer) in timers) Note($"{what} timed event \"{name}\" ({timer.AccumulatedTime:N6}).");
-        Note($"{what} {timers.Count} timed events.");
+        foreach (var (name, timer) in timers) LogDetail($"{action} timed event \"{name}\" ({timer.AccumulatedTime:N6}).");
+        LogDetail($"{action} {timers.Count} timed events.");
     }
 
-    /// <summary>Such as "Place: Beach, With: Tansy", in the order of the map.</summary>
+    /// <summary>Returns text such as "Place: Beach, With: Tansy", in the order of the dictionary.</summary>
     public static string GetParametersString(Dictionary<string, string>? parameters) =>
         string.Concat((parameters ?? []).Select(static parameter => $" {parameter.Key}: {parameter.Value},")).TrimStart(' ').TrimEnd(',');
 
