@@ -3,18 +3,18 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
-/// <summary>The tests are a program, too: what plays in it can be killed at any moment.</summary>
+/// <summary>Runs a part of the test assembly as a process of its own, which can be killed at any moment.</summary>
 public static class ChildProcess
 {
-    /// <summary>Runs the Main beside that class.</summary>
-    public static Process Start(Type beside, params string[] words) => Process.Start(new ProcessStartInfo("dotnet", [beside.Assembly.Location, .. words])
+    /// <summary>Runs the Main method of the assembly that contains the type.</summary>
+    public static Process Start(Type type, params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [type.Assembly.Location, .. arguments])
     {
-        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // or each one that is killed leaves its sockets behind
+        Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // without it, each killed process would leave its sockets behind
         RedirectStandardInput = true,
         RedirectStandardOutput = true
     })!;
 
-    /// <summary>The first thing in that Main: it ends with the test, also when somebody ends that.</summary>
+    /// <summary>Exits the child process when the test ends, even if the test is killed. Has to be called first in the Main method.</summary>
     public static void EndWithTest() => Task.Run(static () =>
     {
         Console.In.ReadToEnd();

@@ -3,53 +3,53 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Lets a thing live for a while, copies it, and has all happen to both, and to a new one, that may happen to it. A copy does as the first one: what
-/// only the copy has, or lacks, is told.
+/// Finds state that <c>Objects.Copy</c> does not copy. Uses an object for a while and copies it. Then does the same things with the original, the copy
+/// and a new object, and reports each value of the copy that differs from both others.
 /// </summary>
 public sealed class CopyComparison(Play play, SceneObject template)
 {
-    /// <summary>For what they live through; by itself each is hidden and shown, and tapped in its middle.</summary>
+    /// <summary>An additional test step for each object. By default, an object is only deactivated, activated and tapped in its center.</summary>
     public Action<SceneObject> Treat { get; init; } = static _ => { };
 
     public List<string> Compare()
     {
-        var ground = template.Transform is LayoutRect && template.Get<Canvas>() is null ? NewCanvas() : Objects.New("Ground");
-        var place = Camera.Main!.Transform.Position + Camera.Main.Transform.Forward * 5;
-        var first = Make(template);
+        var parent = template.Transform is LayoutRect && template.Get<Canvas>() is null ? NewCanvas() : Objects.New("Ground");
+        var position = Camera.Main!.Transform.Position + Camera.Main.Transform.Forward * 5;
+        var original = Create(template);
         play.StepFor(0.2f);
-        Live(first);
-        var told = new List<string>();
-        if (first == null) return told;
-        SceneObject[] all = [first, Make(first), Make(template)];
+        Exercise(original);
+        var differences = new List<string>();
+        if (original == null) return differences;
+        SceneObject[] objects = [original, Create(original), Create(template)];
         play.StepFor(0.2f);
-        Look();
-        foreach (var one in all)
+        CompareStates();
+        foreach (var current in objects)
         {
-            var others = all.Where(other => other != null && other != one && other.ActiveSelf).ToArray();
+            var others = objects.Where(other => other != null && other != current && other.ActiveSelf).ToArray();
             foreach (var other in others) other.SetActive(false);
-            Live(one);
+            Exercise(current);
             foreach (var other in others) other?.SetActive(true);
         }
         play.StepFor(0.2f);
-        Look();
-        foreach (var one in all) Objects.Destroy(one);
-        Objects.Destroy(ground);
+        CompareStates();
+        foreach (var current in objects) Objects.Destroy(current);
+        Objects.Destroy(parent);
         play.Step(2);
-        return told;
+        return differences;
 
-        SceneObject Make(SceneObject from) => from.Transform is LayoutRect ? Objects.Copy(from, ground.Transform) : Objects.Copy(from, place, Quaternion.Identity, ground.Transform);
+        SceneObject Create(SceneObject from) => from.Transform is LayoutRect ? Objects.Copy(from, parent.Transform) : Objects.Copy(from, position, Quaternion.Identity, parent.Transform);
 
-        void Look()
+        void CompareStates()
         {
-            if (Array.Exists(all, static one => one == null)) return;            // some go by themselves
-            var looks = all.Select(Describe).ToArray();
-            var missing = new List<string>();
-            foreach (var what in looks.SelectMany(static look => look.Keys).Distinct().Order(StringComparer.Ordinal))
+            if (Array.Exists(objects, static o => o == null)) return;            // some objects destroy themselves
+            var states = objects.Select(Describe).ToArray();
+            var skipped = new List<string>();
+            foreach (var key in states.SelectMany(static state => state.Keys).Distinct().Order(StringComparer.Ordinal))
             {
-                string?[] are = [.. looks.Select(look => look.GetValueOrDefault(what))];
-                if (are[1] == are[0] || are[1] == are[2] || missing.Exists(what.StartsWith)) continue;
-                if (are.Contains(null)) missing.AddRange([what + "/", what + ":", what + "."]);          // its parts go without saying
-                told.Add($"{what}: {are[0] ?? "none"}, of the copy {are[1] ?? "none"}, of a new one {are[2] ?? "none"}");
+                string?[] values = [.. states.Select(state => state.GetValueOrDefault(key))];
+                if (values[1] == values[0] || values[1] == values[2] || skipped.Exists(key.StartsWith)) continue;
+                if (values.Contains(null)) skipped.AddRange([key + "/", key + ":", key + "."]);          // the members of a missing object are not reported again
+                differences.Add($"{key}: {values[0] ?? "none"} in the original, {values[1] ?? "none"} in the copy, {values[2] ?? "none"} in a new object");
             }
         }
     }
@@ -61,70 +61,73 @@ public sealed class CopyComparison(Play play, SceneObject template)
         return canvas.Object.Add<CanvasRaycaster>().Object;
     }
 
-    private void Live(SceneObject one)
+    private void Exercise(SceneObject target)
     {
         foreach (bool isShown in (bool[])[false, true])
         {
-            if (one != null && one.ActiveSelf != isShown) one.SetActive(isShown);
+            if (target != null && target.ActiveSelf != isShown) target.SetActive(isShown);
             play.StepFor(0.1f);
         }
-        if (one != null && ScreenBounds.Of(one) is { } seen) play.Hand.Tap(Vector2.Clamp(seen.Middle, Vector2.One, Display.Main.RenderingSize - Vector2.One));
-        if (one != null) Treat(one);
+        if (target != null && ScreenBounds.Of(target) is { } bounds) play.Hand.Tap(Vector2.Clamp(bounds.Middle, Vector2.One, Display.Main.RenderingSize - Vector2.One));
+        if (target != null) Treat(target);
         play.StepFor(0.1f);
     }
 
-    // ---- What it is ----
+    // ---- State ----
 
-    /// <summary>All objects by their paths, their components, and what content may set of those, as far as it does not change by itself.</summary>
+    /// <summary>
+    /// Returns the state of all objects, their components and the authored members of these, by path. Leaves out members that can change by themselves,
+    /// such as floating-point numbers.
+    /// </summary>
     private static Dictionary<string, string> Describe(SceneObject root)
     {
         var paths = new Dictionary<SceneObject, string>();
-        Name(root, "");
-        var look = new Dictionary<string, string>();
+        AddPaths(root, "");
+        var state = new Dictionary<string, string>();
         foreach (var (o, path) in paths)
         {
-            if (o != root) look[path] = o.ActiveSelf ? "on" : "off";
-            foreach (var part in Counted(o.GetAll<Component>(), static part => part.GetType().Name))
+            if (o != root) state[path] = o.ActiveSelf ? "on" : "off";
+            foreach (var component in NumberDuplicates(o.GetAll<Component>(), static component => component.GetType().Name))
             {
-                look[$"{path}:{part.Name}"] = part.Item.Enabled ? "on" : "off";
-                if (part.Item is Transform) continue;
-                foreach (var member in Authored(part.Item.GetType()))
-                    if (Say(Read(member, part.Item)) is { } value) look[$"{path}:{part.Name}.{member.Name}"] = value;
+                state[$"{path}:{component.Name}"] = component.Item.Enabled ? "on" : "off";
+                if (component.Item is Transform) continue;
+                foreach (var member in Authored(component.Item.GetType()))
+                    if (Format(Read(member, component.Item)) is { } value) state[$"{path}:{component.Name}.{member.Name}"] = value;
             }
         }
-        return look;
+        return state;
 
-        void Name(SceneObject o, string path)
+        void AddPaths(SceneObject o, string path)
         {
             paths[o] = path;
-            foreach (var child in Counted(o.Transform.Children, static child => Plain(child.Name))) Name(child.Item.Object, $"{path}/{child.Name}");
+            foreach (var child in NumberDuplicates(o.Transform.Children, static child => RemoveCloneSuffix(child.Name))) AddPaths(child.Item.Object, $"{path}/{child.Name}");
         }
 
-        string? Say(object? value) => value switch
+        string? Format(object? value) => value switch
         {
-            string text => Plain(text),
+            string text => RemoveCloneSuffix(text),
             bool or int or Enum => value.ToString(),
             EngineObject o when EngineObject.IsMissing(o) => "none",
-            Component part => paths.GetValueOrDefault(part.Object, "elsewhere"),
+            Component component => paths.GetValueOrDefault(component.Object, "elsewhere"),
             SceneObject o => paths.GetValueOrDefault(o, "elsewhere"),
-            System.Collections.IList list => string.Join(", ", list.Cast<object?>().Select(Say)),
+            System.Collections.IList list => string.Join(", ", list.Cast<object?>().Select(Format)),
             _ => null
         };
     }
 
-    private static string Plain(string name) => name.Replace("(Clone)", "");
+    private static string RemoveCloneSuffix(string name) => name.Replace("(Clone)", "");
 
-    /// <summary>The second one of a name is "Name 2".</summary>
-    private static IEnumerable<(string Name, T Item)> Counted<T>(IEnumerable<T> items, Func<T, string> name) =>
-        items.GroupBy(name).SelectMany(static same => same.Select((item, i) => (i == 0 ? same.Key : $"{same.Key} {i + 1}", item)));
+    /// <summary>Makes the names unique: the second item called "Name" becomes "Name 2".</summary>
+    private static IEnumerable<(string Name, T Item)> NumberDuplicates<T>(IEnumerable<T> items, Func<T, string> name) =>
+        items.GroupBy(name).SelectMany(static group => group.Select((item, i) => (i == 0 ? group.Key : $"{group.Key} {i + 1}", item)));
 
     public static IEnumerable<MemberInfo> Authored(Type type)
     {
-        const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+        const BindingFlags Flags = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         var all = new List<MemberInfo>();
-        for (var t = type; t is not null; t = t.BaseType) all.AddRange([.. t.GetFields(Own), .. t.GetProperties(Own)]);
+        for (var t = type; t is not null; t = t.BaseType) all.AddRange([.. t.GetFields(Flags), .. t.GetProperties(Flags)]);
         return all.Where(static member => member.IsDefined(typeof(AuthoredAttribute), false)).DistinctBy(static member => member.Name);
     }
 
-    public static object? Read(MemberInfo member, object of) => member is FieldInfo field ? field.GetValue(of) : ((PropertyInfo)member).GetValue(of);
+    public static object? Read(MemberInfo member, object owner) => member is FieldInfo field ? field.GetValue(owner) : ((PropertyInfo)member).GetValue(owner);
 }

@@ -1,29 +1,29 @@
 namespace Engine;
 
-/// <summary>A finger, a mouse and a keyboard for tests; each gesture takes a frame.</summary>
+/// <summary>Simulates touches, a mouse and a keyboard. Each change of the input takes one frame.</summary>
 public sealed class Hand(Play play)
 {
-    private InputDevices Hands => Input.Devices;
+    private InputDevices Devices => Input.Devices;
 
     public void Press(Vector2 point) => Touch(point);
     public void Move(Vector2 point) => Touch(point);
 
     private void Touch(Vector2 point)
     {
-        Hands.Touches[0] = point;
+        Devices.Touches[0] = point;
         play.Step();
     }
 
     public void Lift()
     {
-        Hands.Touches.Clear();
+        Devices.Touches.Clear();
         play.Step();
     }
 
-    /// <summary>The window goes away under the finger.</summary>
+    /// <summary>Cancels the touch, as if the window had been closed or hidden under the finger.</summary>
     public void CancelTouch()
     {
-        Hands.ReleaseAll();
+        Devices.ReleaseAll();
         play.Step();
     }
 
@@ -33,7 +33,7 @@ public sealed class Hand(Play play)
         Lift();
     }
 
-    /// <summary>The finger stays there until <see cref="Lift"/>.</summary>
+    /// <summary>Holds the touch at its last position until <see cref="Lift"/> is called.</summary>
     public void Drag(Vector2 from, Vector2 to, int frames = 5)
     {
         Press(from);
@@ -42,23 +42,23 @@ public sealed class Hand(Play play)
 
     public void Mouse(Vector2 point, bool held = false, float scroll = 0)
     {
-        Hands.MousePosition = point;
-        Hands.MouseButtons[0] = held;
-        Hands.Scroll(new(0, scroll));
+        Devices.MousePosition = point;
+        Devices.MouseButtons[0] = held;
+        Devices.Scroll(new(0, scroll));
         play.Step();
     }
 
     public void Type(string text)
     {
-        Hands.Type(text);
+        Devices.Type(text);
         play.Step();
     }
 
     public void PressKey(Key key)
     {
-        Hands.Keys.Add(key);
+        Devices.Keys.Add(key);
         play.Step();
-        Hands.Keys.Remove(key);
+        Devices.Keys.Remove(key);
         play.Step();
     }
 }

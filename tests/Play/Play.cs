@@ -5,8 +5,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// A small scene played: begin anew, put something on stage, let time pass in fixed steps, look. Errors in the log fail the test, unless it
-/// expects them.
+/// Runs the engine without a window. Resets all global state and steps frames of a fixed duration. The test fails if an error was logged, unless it
+/// has called <see cref="ExpectErrors"/>.
 /// </summary>
 /// <example><code>
 /// using var play = new Play();
@@ -30,8 +30,8 @@ public sealed class Play : IDisposable
             if (File.Exists(Path.Combine(AppContext.BaseDirectory, name + ".dll"))) KnownTypes.Add(Assembly.Load(name));
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
             if (assembly.GetName().Name!.EndsWith(".Tests", StringComparison.Ordinal)) KnownTypes.Add(assembly);
-        Begin();
-        Log.Line += Hear;
+        StartApp();
+        Log.Line += OnLogLine;
         AppDomain.CurrentDomain.FirstChanceException += OnException;
     }
 
@@ -40,51 +40,51 @@ public sealed class Play : IDisposable
         if (e.Exception is Xunit.Sdk.XunitException) failedAssertion = e.Exception;
     }
 
-    private void Begin()
+    private void StartApp()
     {
-        var calendar = Clock.CalendarSource;                // the day goes on, whoever closes a program
+        var calendar = Clock.CalendarSource;                // the calendar that the test has set also applies after a restart
         Statics.Reset();
         Clock.CalendarSource = calendar;
-        Dice.Seed(1);                                       // chance falls the same way each time
+        Dice.Seed(1);                                       // random values are the same in each run
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
-        WebHosts.Fallback = _ => HostResponse.Unreachable;       // no test talks to the world
+        WebHosts.Fallback = _ => HostResponse.Unreachable;       // tests have no access to the internet
     }
 
-    /// <summary>The player closes the program and starts it again. Nothing is left but the files.</summary>
+    /// <summary>Quits the app and starts it again. Only its files are kept.</summary>
     public void Restart()
     {
-        End();
-        Begin();
+        QuitApp();
+        StartApp();
     }
 
-    private void End()
+    private void QuitApp()
     {
         App.Quit();
         Step();
     }
 
-    /// <summary>The program ends without a word, and is started again.</summary>
-    public void Crash() => Begin();
+    /// <summary>Simulates a crash and starts the app again. There are no quit events, and nothing else is saved.</summary>
+    public void Crash() => StartApp();
 
-    /// <summary>All that was logged, whatever its kind.</summary>
+    /// <summary>All lines of the log, including information and warnings.</summary>
     public IReadOnlyList<string> LogLines => lines;
     public IReadOnlyList<string> LogErrors => errors;
 
-    /// <summary>For a test of what goes wrong: it looks at <see cref="LogErrors"/> itself.</summary>
+    /// <summary>Allows errors in the log. The test can check <see cref="LogErrors"/> itself.</summary>
     public Play ExpectErrors()
     {
         expectsErrors = true;
         return this;
     }
 
-    /// <summary>Taps, drags and types.</summary>
+    /// <summary>Simulates touches, a mouse and a keyboard.</summary>
     public Hand Hand { get; }
 
-    /// <summary>Taps the active object of that name where the player sees it.</summary>
-    public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"no active object is called \"{name}\""));
+    /// <summary>Taps the active object with this name at its position on the screen.</summary>
+    public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"There is no active object with the name \"{name}\"."));
 
-    /// <summary>The finger stays until it is felt: what has only just come to lie under it is not meant sooner. A <see cref="Hand"/> may be hasty.</summary>
+    /// <summary>Holds the touch until it is accepted, because new controls ignore touches for a moment. <see cref="Hand"/> does not wait.</summary>
     public void Tap(SceneObject o)
     {
         Hand.Press(PointOf(o));
@@ -92,8 +92,8 @@ public sealed class Play : IDisposable
         Hand.Lift();
     }
 
-    /// <summary>The middle of a widget or of a thing's picture, on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } seen ? seen.Middle : throw new InvalidOperationException($"nobody sees \"{o.Name}\"");
+    /// <summary>The center of a UI element or a rendered object, in pixels on the screen.</summary>
+    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } bounds ? bounds.Middle : throw new InvalidOperationException($"\"{o.Name}\" is not visible on the screen.");
 
     public void Step(int frames = 1, float delta = 1 / 60f)
     {
@@ -111,40 +111,43 @@ public sealed class Play : IDisposable
         }
     }
 
-    /// <summary>The bytes that a run leaves behind on this thread: the least of some, since the runtime now and then leaves a few of its own.</summary>
-    public static long AllocatedBytes(Action run)
+    /// <summary>
+    /// Returns how many bytes an action allocates on this thread. This is the minimum of several runs, because the runtime sometimes allocates a few
+    /// bytes itself.
+    /// </summary>
+    public static long AllocatedBytes(Action action)
     {
-        long least = long.MaxValue;
+        long minimum = long.MaxValue;
         for (int i = 0; i < 5; i++)
         {
             long before = GC.GetAllocatedBytesForCurrentThread();
-            run();
-            least = Math.Min(least, GC.GetAllocatedBytesForCurrentThread() - before);
+            action();
+            minimum = Math.Min(minimum, GC.GetAllocatedBytesForCurrentThread() - before);
         }
-        return least;
+        return minimum;
     }
 
-    /// <summary>Loads a scene alone and lets its first frame pass.</summary>
+    /// <summary>Loads a scene and runs its first frame. By default, it replaces all other scenes.</summary>
     public Scene Load(string scene, LoadMode mode = LoadMode.Single)
     {
         var load = Scene.LoadAsync(scene, mode);
         StepUntil(() => load.IsDone);
-        return load.Scene ?? throw new FileNotFoundException($"scene \"{scene}\" did not load: {string.Join("; ", errors)}");
+        return load.Scene ?? throw new FileNotFoundException($"Scene \"{scene}\" was not loaded: {string.Join("; ", errors)}");
     }
 
-    /// <summary>Everything takes its last steps, or those who listen to an app's static events would hear of the next test.</summary>
+    /// <summary>Shuts the engine down, so that handlers of static events do not receive the events of the next test.</summary>
     public void Dispose()
     {
-        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // nothing new begins
-        if (!App.HasQuit) End();
-        Log.Line -= Hear;
+        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // removes all other phases of the frame, so that nothing new is started
+        if (!App.HasQuit) QuitApp();
+        Log.Line -= OnLogLine;
         AppDomain.CurrentDomain.FirstChanceException -= OnException;
-        Statics.Reset();                                    // whoever still writes has come to an end
+        Statics.Reset();                                    // waits for pending file writes
         if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
         if (!expectsErrors && errors.Count > 0) Assert.Fail($"{(failedAssertion is null ? "" : $"{failedAssertion.Message}\n{failedAssertion.StackTrace}\n\n")}The log has {errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", errors)}");
     }
 
-    private void Hear(string text, string trace, LogKind kind)
+    private void OnLogLine(string text, string trace, LogKind kind)
     {
         lines.Add(text);
         if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) errors.Add(kind == LogKind.Exception ? trace : text);

@@ -1,19 +1,19 @@
 namespace Engine;
 
-/// <summary>What chance invents is played against a plain expectation. A failure tells the shortest story that shows it.</summary>
+/// <summary>Tests random sequences of steps against a simple model. Shrinks each failing sequence to the steps that are necessary for the failure.</summary>
 public static class RandomSequences
 {
-    /// <param name="faultOf">Plays a story from a new beginning. Null when all was as expected.</param>
-    public static void Run<TStep>(IEnumerable<List<TStep>> stories, Func<List<TStep>, string?> faultOf)
+    /// <param name="findError">Runs a sequence from the initial state. Returns null if everything was as expected, otherwise an error message.</param>
+    public static void Run<TStep>(IEnumerable<List<TStep>> sequences, Func<List<TStep>, string?> findError)
     {
-        var faults = stories.Where(story => faultOf(story) is not null).Select(Shorten).ToArray();
-        if (faults.Length > 0) Assert.Fail($"{faults.Length} went wrong:\n{string.Join('\n', faults)}");
+        var failures = sequences.Where(sequence => findError(sequence) is not null).Select(Shrink).ToArray();
+        if (failures.Length > 0) Assert.Fail($"{failures.Length} sequences failed:\n{string.Join('\n', failures)}");
 
-        string Shorten(List<TStep> story)
+        string Shrink(List<TStep> sequence)
         {
-            for (int i = story.Count - 1; i >= 0; i--)
-                if (story.Where((_, place) => place != i).ToList() is var shorter && faultOf(shorter) is not null) (story, i) = (shorter, shorter.Count);
-            return $"{string.Join("; ", story)}: {faultOf(story)}";
+            for (int i = sequence.Count - 1; i >= 0; i--)
+                if (sequence.Where((_, index) => index != i).ToList() is var shorter && findError(shorter) is not null) (sequence, i) = (shorter, shorter.Count);
+            return $"{string.Join("; ", sequence)}: {findError(sequence)}";
         }
     }
 }

@@ -1,18 +1,18 @@
 namespace Engine;
 
-/// <summary>Content of a test's own, in rooms, in place of the game's.</summary>
+/// <summary>Replaces the game's content during a test. As in the game, each path begins with the name of a content folder.</summary>
 public sealed class TestContent : IDisposable
 {
-    private readonly string usual = Files.Root;
+    private readonly string originalRoot = Files.Root;
 
     public string Path { get; } = Directory.CreateTempSubdirectory().FullName;
 
     public TestContent() => Files.Root = Path;
 
-    /// <summary>The game's own rooms stand beside those of the test.</summary>
+    /// <summary>Adds the content folders of the game to those of the test.</summary>
     public TestContent IncludeGameContent()
     {
-        foreach (var room in Directory.GetDirectories(usual)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(room)), room);
+        foreach (var folder in Directory.GetDirectories(originalRoot)) Directory.CreateSymbolicLink(System.IO.Path.Combine(Path, System.IO.Path.GetFileName(folder)), folder);
         Files.Root = Path;
         return this;
     }
@@ -22,14 +22,14 @@ public sealed class TestContent : IDisposable
         var full = System.IO.Path.Combine(Path, path);
         Directory.CreateDirectory(System.IO.Path.GetDirectoryName(full)!);
         File.WriteAllText(full, text);
-        Files.Root = Path;                                  // look it up anew
+        Files.Root = Path;                                  // updates the list of files
     }
 
     public void Dispose()
     {
-        Files.Root = usual;
-        foreach (var room in Directory.GetDirectories(Path))
-            if (new DirectoryInfo(room).LinkTarget is not null) Directory.Delete(room);      // the link, not what lies behind it
+        Files.Root = originalRoot;
+        foreach (var folder in Directory.GetDirectories(Path))
+            if (new DirectoryInfo(folder).LinkTarget is not null) Directory.Delete(folder);      // only the link, not the folder behind it
         Directory.Delete(Path, true);
     }
 }

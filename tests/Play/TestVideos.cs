@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Small films whose frames tell their number by their colour.</summary>
+/// <summary>Creates short videos. The color of each frame encodes its number.</summary>
 public sealed class TestVideos : IDisposable
 {
     private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("films");
@@ -10,16 +10,16 @@ public sealed class TestVideos : IDisposable
     public string Make(int frames, int framesPerSecond = 30, params VideoWriter.Track[] tracks)
     {
         var name = Path.Combine(folder.FullName, $"{Guid.NewGuid()}.avi");
-        using var film = new VideoWriter(name, 32, 16, framesPerSecond, tracks);
+        using var video = new VideoWriter(name, 32, 16, framesPerSecond, tracks);
         using var bitmap = new SKBitmap(32, 16);
         for (int i = 0; i < frames; i++)
         {
             bitmap.Erase(new SKColor((byte)(i * 4), 100, 0));
-            // A stripe along the top tells up from down.
+            // A white stripe at the top shows whether the image is upside down.
             for (int x = 0; x < 32; x++)
                 for (int y = 0; y < 8; y++) bitmap.SetPixel(x, y, SKColors.White);
             using var jpeg = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
-            film.Add(jpeg.AsSpan());
+            video.Add(jpeg.AsSpan());
         }
         return name;
     }
@@ -31,7 +31,7 @@ public sealed class TestVideos : IDisposable
         return name;
     }
 
-    public static int NumberOf(Texture picture) => (int)MathF.Round(picture.Pixels[0].R / 4f);
+    public static int NumberOf(Texture frame) => (int)MathF.Round(frame.Pixels[0].R / 4f);
 
     public void Dispose() => folder.Delete(recursive: true);
 }
