@@ -2,14 +2,14 @@ using Kestry.UI;
 
 namespace Pairs;
 
-/// <summary>Lies on its face until somebody taps it.</summary>
+/// <summary>A card that shows its back until the player taps it.</summary>
 public sealed class Card : KUIButtonEffect
 {
     [Authored] private KUIImage? _face = null;
 
     public event Action<Card>? Tapped;
 
-    /// <summary>Two cards have the same.</summary>
+    /// <summary>Identifies the picture. Each picture is on two cards.</summary>
     public char Picture { get; private set; }
 
     public bool IsUp

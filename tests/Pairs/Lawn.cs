@@ -2,35 +2,35 @@ using Kestry.TouchInput;
 
 namespace Pairs;
 
-/// <summary>Its friend walks to where somebody taps it, and after a finger that stays.</summary>
+/// <summary>Lets a character walk to wherever the player taps, and follow a touch that moves.</summary>
 public sealed class Lawn : Component, ITouchable
 {
     [Authored] private Navigator? _friend = null;
     [Authored] private Animator? _body = null;
     [Authored] private Camera? _camera = null;
 
-    private TouchableComponent? touch;
+    private TouchableComponent? touchable;
 
     protected override void OnEnabled()
     {
-        touch = new(this, swallowsTouches: true);
-        touch.RegisterTouchComponent(TouchPriority.Lowest);
+        touchable = new(this, swallowsTouches: true);
+        touchable.RegisterTouchComponent(TouchPriority.Lowest);
     }
 
-    protected override void OnDisabled() => touch?.UnregisterTouchComponent();
+    protected override void OnDisabled() => touchable?.UnregisterTouchComponent();
 
     protected override void Update() => _body!.SetFloat("Speed", _friend!.Velocity.Length());
 
-    public bool OnTouchBegan(TouchEvent finger)
+    public bool OnTouchBegan(TouchEvent touch)
     {
-        OnTouchMoved(finger);
+        OnTouchMoved(touch);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent finger)
+    public void OnTouchMoved(TouchEvent touch)
     {
-        if (Physics.Raycast(_camera!.ScreenRay(finger.Position), out var ground)) _friend!.Destination = ground.Point;
+        if (Physics.Raycast(_camera!.ScreenRay(touch.Position), out var ground)) _friend!.Destination = ground.Point;
     }
 
-    public void OnTouchEnded(TouchEvent finger) { }
+    public void OnTouchEnded(TouchEvent touch) { }
 }

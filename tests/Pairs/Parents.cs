@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Pairs;
 
-/// <summary>The page for grown-ups: tells how many games were won, and can begin to count anew.</summary>
+/// <summary>The view for parents. Displays how many games were won, and can reset this number.</summary>
 public sealed class Parents : View
 {
     [Authored] private KUIText? _won = null;
@@ -15,7 +15,7 @@ public sealed class Parents : View
         Show();
     }
 
-    /// <summary>A button of the page calls it.</summary>
+    /// <summary>Resets the number of games that were won. Called by a button in the scene.</summary>
     private void BeginAnew()
     {
         SaveManager.Instance.Save(Table.Won, 0);

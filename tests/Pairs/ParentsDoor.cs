@@ -3,7 +3,7 @@ using Kestry.Settings;
 
 namespace Pairs;
 
-/// <summary>Who answers the question for grown-ups gets to their page.</summary>
+/// <summary>Opens the view for parents when the age gate has been passed.</summary>
 public sealed class ParentsDoor : AgeGateButtonEffect
 {
     protected override void OnAgeGateSuccess() => FlowManager.Instance.TriggerAction("GO_TO_PARENTS");

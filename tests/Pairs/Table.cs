@@ -5,7 +5,7 @@ using Kestry.UI;
 
 namespace Pairs;
 
-/// <summary>Each picture lies there twice. Who has found all pairs is dealt new ones. What is found stays so, also when the program ends.</summary>
+/// <summary>The card game: each picture is on two cards. Progress is saved. When all pairs have been found, the cards are dealt again.</summary>
 public sealed class Table : View
 {
     public const string Won = "Pairs_Won";
@@ -14,7 +14,7 @@ public sealed class Table : View
     [Authored] private Sprite[] _pictures = [];
     [Authored] private KUIText? _won = null;
 
-    private readonly List<Card> cards = [], open = [];
+    private readonly List<Card> cards = [], turned = [];
     private PairsConfiguration? tuning;
 
     protected override void OnWake()
@@ -33,7 +33,7 @@ public sealed class Table : View
         Objects.Destroy(tuning);
     }
 
-    /// <param name="deal">A letter for each card: a small one lies on its face, a capital was found. Of another length, the cards are dealt anew.</param>
+    /// <param name="deal">A letter for each card, in upper case if its pair was found. If the number of letters is wrong, the cards are dealt again.</param>
     private void Lay(string deal)
     {
         if (deal.Length != cards.Count) deal = string.Concat(Enumerable.Range(0, cards.Count).Select(static i => (char)('a' + i / 2)).OrderBy(static _ => Dice.Value));
@@ -43,23 +43,23 @@ public sealed class Table : View
 
     private void Turn(Card card)
     {
-        if (card.IsUp || open.Count == 2) return;
+        if (card.IsUp || turned.Count == 2) return;
         card.IsUp = true;
-        open.Add(card);
-        if (open.Count == 2) StartTask(Compare());
+        turned.Add(card);
+        if (turned.Count == 2) StartTask(Compare());
     }
 
     private IEnumerator Compare()
     {
-        bool isPair = open[0].Picture == open[1].Picture, isWon = cards.TrueForAll(static card => card.IsUp);
-        if (isPair) Keep(isWon);
+        bool isPair = turned[0].Picture == turned[1].Picture, isWon = cards.TrueForAll(static card => card.IsUp);
+        if (isPair) SaveProgress(isWon);
         if (!isPair || isWon) yield return Wait.Seconds(tuning!.SecondsToLook);
-        if (!isPair) open.ForEach(static card => card.IsUp = false);
-        open.Clear();
+        if (!isPair) turned.ForEach(static card => card.IsUp = false);
+        turned.Clear();
         if (isWon) Lay("");
     }
 
-    private void Keep(bool isWon)
+    private void SaveProgress(bool isWon)
     {
         var saved = SaveManager.Instance;
         saved.Save(Cards, isWon ? "" : string.Concat(cards.Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture)));

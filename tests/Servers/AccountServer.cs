@@ -5,33 +5,33 @@ using Kestry.Serialization.Json;
 namespace Servers;
 
 /// <summary>
-/// Keeps parts of saved games for players who may come back on another device: a folder for each player, a file for each table. Anybody who knows a
-/// player's public id may read; only who knows the private one, too, may write.
+/// Stores cloud saves: a folder for each player, with a file for each table. Anybody who knows a player's public ID can read the values. Writing also
+/// requires the private ID.
 /// </summary>
 public sealed class AccountServer(string folder)
 {
-    public HostResponse Answer(HostRequest call)
+    public HostResponse Answer(HostRequest request)
     {
-        var question = call.Method == "GET" ? ReadQuery(call.Address) : Encoding.UTF8.GetString(call.Body).HashtableFromJson();
-        string userId = Text("userId"), privateId = Text("privateId"), accounts = Text("accountTable");
+        var parameters = request.Method == "GET" ? ReadQuery(request.Address) : Encoding.UTF8.GetString(request.Body).HashtableFromJson();
+        string userId = GetText("userId"), privateId = GetText("privateId"), accounts = GetText("accountTable");
         if (userId.Length > 0 && !IsName(userId) || accounts.Length > 0 && !IsName(accounts)) return new HostResponse(400, []);
-        switch (Text("operation"))
+        switch (GetText("operation"))
         {
             case "validate" when accounts.Length > 0 && privateId.Length > 0:
-                if (!IsKnown(accounts, userId, privateId)) userId = Text("canAssignNewId") == "True" ? Add(accounts, Guid.NewGuid().ToString(), privateId) : "";
+                if (!IsKnown(accounts, userId, privateId)) userId = GetText("canAssignNewId") == "True" ? Add(accounts, Guid.NewGuid().ToString(), privateId) : "";
                 return HostResponse.Ok(userId);
             case "doesidexist" when accounts.Length > 0: return HostResponse.Ok(ReadTable(FileOf(accounts)).ContainsKey(userId).ToString());
-            case "read" or "update" when userId.Length > 0 && Text("content").HashtableFromJson() is var table && table["TableName"] is string name && IsName(name):
-                var sent = (table["SaveKeys"] as ArrayList ?? []).OfType<Hashtable>().Where(static key => key["KeyName"] is string).ToArray();
-                if (Text("operation") == "read") return HostResponse.Ok(Read(userId, name, sent).ToJson()!);
-                return IsKnown(accounts, userId, privateId) ? HostResponse.Ok(Update(userId, name, sent).ToJson()!) : new HostResponse(403, []);
+            case "read" or "update" when userId.Length > 0 && GetText("content").HashtableFromJson() is var table && table["TableName"] is string name && IsName(name):
+                var keys = (table["SaveKeys"] as ArrayList ?? []).OfType<Hashtable>().Where(static key => key["KeyName"] is string).ToArray();
+                if (GetText("operation") == "read") return HostResponse.Ok(Read(userId, name, keys).ToJson()!);
+                return IsKnown(accounts, userId, privateId) ? HostResponse.Ok(Update(userId, name, keys).ToJson()!) : new HostResponse(403, []);
             default: return new HostResponse(400, []);
         }
 
-        string Text(string key) => question[key] as string ?? "";
+        string GetText(string key) => parameters[key] as string ?? "";
     }
 
-    /// <summary>A player who came here in another way.</summary>
+    /// <summary>Adds a player to an account table, and returns the user ID.</summary>
     public string Add(string accounts, string userId, string privateId)
     {
         var all = ReadTable(FileOf(accounts));
@@ -40,31 +40,31 @@ public sealed class AccountServer(string folder)
         return userId;
     }
 
-    // ---- Who is it? ----
+    // ---- Authentication ----
 
     private bool IsKnown(string accounts, string userId, string privateId) => accounts.Length > 0 && ReadTable(FileOf(accounts))[userId] as string == Fingerprint(privateId);
 
-    // The id itself opens the player's values to whoever reads this file.
+    // Only hashes are stored, because the IDs themselves would give access to the players' values to anybody who reads this file.
     private static string Fingerprint(string privateId) => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(privateId)));
 
-    // ---- What the player has ----
+    // ---- Saved values ----
 
-    private Hashtable Read(string userId, string table, Hashtable[] wanted)
+    private Hashtable Read(string userId, string table, Hashtable[] requestedKeys)
     {
         var stored = ReadTable(FileOf(userId, table));
-        return Table(table, wanted.Length == 0 ? stored.Values : wanted.Select(key => stored[key["KeyName"]!]).Where(static key => key is not null).ToArray());
+        return CreateTable(table, requestedKeys.Length == 0 ? stored.Values : requestedKeys.Select(key => stored[key["KeyName"]!]).Where(static key => key is not null).ToArray());
     }
 
-    /// <param name="sent">Each with its "KeyName", "Type" and "Value". The others stay.</param>
-    public Hashtable Update(string userId, string table, params Hashtable[] sent)
+    /// <param name="keys">Each with its "KeyName", "Type" and "Value". Other keys in the table are not changed.</param>
+    public Hashtable Update(string userId, string table, params Hashtable[] keys)
     {
         var stored = ReadTable(FileOf(userId, table));
-        foreach (var key in sent) stored[key["KeyName"]!] = key;
+        foreach (var key in keys) stored[key["KeyName"]!] = key;
         Write(FileOf(userId, table), stored);
-        return Table(table, sent);
+        return CreateTable(table, keys);
     }
 
-    private static Hashtable Table(string name, ICollection keys) => new() { ["TableName"] = name, ["SaveKeys"] = new ArrayList(keys) };
+    private static Hashtable CreateTable(string name, ICollection keys) => new() { ["TableName"] = name, ["SaveKeys"] = new ArrayList(keys) };
 
     // ---- Files ----
 
@@ -79,7 +79,7 @@ public sealed class AccountServer(string folder)
         SafeFile.Write(file, KestryJson.JSONEncode(table, humanReadable: true, sortKeysAlphabetically: true)!);
     }
 
-    // They come from outside and name files.
+    // Names from requests are used as file names, so they must not contain path separators.
     private static bool IsName(string text) => text.Length is > 0 and <= 100 && text.All(static c => char.IsAsciiLetterOrDigit(c) || c is '-' or '_');
 
     private static Hashtable ReadQuery(Uri address)

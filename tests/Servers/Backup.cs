@@ -2,10 +2,10 @@ using Kestry.UserData;
 
 namespace Servers;
 
-/// <summary>What a device's backup does for a player who comes back: an empty folder gets the ids of another one, and nothing else of it.</summary>
+/// <summary>Simulates restoring a device's backup: copies the IDs of a player to an empty user folder, and nothing else.</summary>
 public static class Backup
 {
-    /// <summary>How many values it has copied; 0 when there is none, or somebody plays in the other folder already.</summary>
+    /// <summary>Returns the number of copied values. 0 if there are no IDs to copy, or if the target folder already contains some.</summary>
     public static int Restore(string from, string to)
     {
         App.UserFolder = Path.GetFullPath(from);

@@ -5,42 +5,42 @@ using Kestry.Serialization.Json;
 
 namespace Servers;
 
-/// <summary>Gives the documents by which the game can be tuned, and signs each.</summary>
-/// <param name="key">Whose public half the game knows.</param>
-/// <param name="find">A document's text by its key, looked up anew each time; null for none.</param>
+/// <summary>Serves the remote configuration of the game, and signs each document.</summary>
+/// <param name="key">The private key for the signatures. The game knows its public key.</param>
+/// <param name="find">Returns the text of a document, or null if it does not exist. Called for each request, so that documents can be edited.</param>
 public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
 {
-    /// <summary>Where it sees the devices.</summary>
+    /// <summary>The country that the server reports for all devices.</summary>
     public string Country { get; set; } = "FR";
     public string Region { get; set; } = "";
 
-    /// <summary>Changes a signed document on its way: another text, or something else altogether.</summary>
+    /// <summary>Modifies a signed document before it is sent. The result can also be something other than text.</summary>
     public Func<string, object?>? Spoil { get; set; }
 
-    /// <summary>A device asks for several documents at once, and names the hash of those that it has.</summary>
-    public HostResponse Answer(HostRequest call)
+    /// <summary>Responds to a request for several documents. The device also sends the hashes of the documents that it already has.</summary>
+    public HostResponse Answer(HostRequest request)
     {
-        var question = call.Address.Query.TrimStart('?').Split('&').FirstOrDefault(static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
-        if (KestryJson.JSONDecode(Uri.UnescapeDataString(question[Math.Min(2, question.Length)..])) is not ArrayList entries) return new HostResponse(400, []);
-        var answer = new Hashtable { ["IPLocationInfo"] = new Hashtable { ["country_iso_code"] = Country, ["subdivision_1_name"] = Region } };
+        var query = request.Address.Query.TrimStart('?').Split('&').FirstOrDefault(static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
+        if (KestryJson.JSONDecode(Uri.UnescapeDataString(query[Math.Min(2, query.Length)..])) is not ArrayList entries) return new HostResponse(400, []);
+        var response = new Hashtable { ["IPLocationInfo"] = new Hashtable { ["country_iso_code"] = Country, ["subdivision_1_name"] = Region } };
         var keys = new ArrayList();
         foreach (var entry in entries.OfType<string>())
         {
-            var (name, hash) = entry.Split(':', 2) is [var bare, var known] ? (bare, known) : (entry, "");
+            var (name, hash) = entry.Split(':', 2) is [var documentName, var knownHash] ? (documentName, knownHash) : (entry, "");
             keys.Add(name);
-            if (find(name) is { } text) answer[name] = Give(text, hash);
+            if (find(name) is { } text) response[name] = CreatePayload(text, hash);
         }
-        answer["query"] = new Hashtable { ["s"] = keys };
-        return HostResponse.Ok(answer.ToJson()!);
+        response["query"] = new Hashtable { ["s"] = keys };
+        return HostResponse.Ok(response.ToJson()!);
     }
 
-    /// <summary>The document, a NUL and the signature. The text has no letter beyond ASCII: the game checks no other ones.</summary>
+    /// <summary>Returns the document, a NUL character and the signature. The document must be ASCII: the game cannot verify other characters.</summary>
     public string Sign(string document) =>
         document + "\0" + Convert.ToBase64String(key.SignData(Encoding.ASCII.GetBytes(document), HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1));
 
-    private object? Give(string text, string knownHash)
+    private object? CreatePayload(string text, string knownHash)
     {
-        if (KestryJson.JSONDecode(text) is not Hashtable document) return new Hashtable { ["error"] = "the document is no table in braces" };
+        if (KestryJson.JSONDecode(text) is not Hashtable document) return new Hashtable { ["error"] = "the document is not a JSON object" };
         document.Remove(DataServerClient.HashKey);
         var hash = Convert.ToHexStringLower(MD5.HashData(Encoding.ASCII.GetBytes(document.ToJson(sortKeysAlphabetically: true)!)));
         if (hash == knownHash) return DataServerClient.HashKey + ":same";

@@ -5,20 +5,21 @@ using Kestry.Serialization.Json;
 namespace Servers;
 
 /// <summary>
-/// What the game can download: the files of some folders, the same for each version of the game, and "Manifest.json", which lists them.
+/// Serves the content that the game can download: the files of several folders, and "Manifest.json", which lists them. All versions of the game get
+/// the same files.
 /// </summary>
 public sealed class ContentServer(params IEnumerable<string> folders)
 {
     private readonly FileServer files = new(folders);
 
-    /// <summary>The list then has other hashes than the files.</summary>
+    /// <summary>Lists wrong hashes in the manifest, so that downloaded files do not match it.</summary>
     public bool ListsWrongHashes { get; set; }
 
-    /// <param name="path">"VERSION/dev/PATH".</param>
-    public HostResponse Answer(HostRequest call, string path)
+    /// <param name="path">In the form "VERSION/dev/PATH".</param>
+    public HostResponse Answer(HostRequest request, string path)
     {
         if (path.Split('/', 3) is not [_, "dev", var file]) return HostResponse.NotFound;
-        return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(call) : files.Answer(call, file);
+        return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(request) : files.Answer(request, file);
     }
 
     private string List() => KestryJson.JSONEncode(files.List().ToDictionary(static file => file.Path, file => (object?)new Dictionary<string, string>

@@ -2,21 +2,21 @@ using System.Globalization;
 
 namespace Servers;
 
-/// <summary>What the servers do wrong on purpose, for those who try what the game does then.</summary>
+/// <summary>Faults that the servers simulate, to test how the game handles them.</summary>
 public sealed record FaultInjection
 {
-    /// <summary>Answers everything with this, such as 503.</summary>
+    /// <summary>Responds to all requests with this HTTP status, such as 503. Disabled if 0.</summary>
     public int Status { get; init; }
-    /// <summary>The connection breaks after so many bytes of each answer.</summary>
+    /// <summary>Closes the connection after this number of bytes of each response.</summary>
     public int? Cut { get; init; }
-    /// <summary>In kilobytes a second; 0 is as fast as it can. Only over a real line.</summary>
+    /// <summary>In kilobytes per second. 0 means no limit.</summary>
     public int Slow { get; init; }
 
-    public HostResponse Spoil(HostResponse answer)
+    public HostResponse Spoil(HostResponse response)
     {
         if (Status != 0) return new HostResponse(Status, []);
-        if (Cut is not { } length || answer.Body.Length <= length) return answer;
-        var headers = new Dictionary<string, string>(answer.Headers ?? new Dictionary<string, string>()) { ["Content-Length"] = answer.Body.Length.ToString(CultureInfo.InvariantCulture) };
-        return new HostResponse(answer.Status, answer.Body[..length], headers);
+        if (Cut is not { } length || response.Body.Length <= length) return response;
+        var headers = new Dictionary<string, string>(response.Headers ?? new Dictionary<string, string>()) { ["Content-Length"] = response.Body.Length.ToString(CultureInfo.InvariantCulture) };
+        return new HostResponse(response.Status, response.Body[..length], headers);
     }
 }

@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Servers;
 
-/// <summary>The files of some folders, and nothing above them. What one lacks comes from the next.</summary>
+/// <summary>Serves the files of several folders, but nothing outside them. If several folders contain the same path, the first one is used.</summary>
 public sealed class FileServer
 {
     private static readonly Dictionary<string, string> contentTypes = new()
@@ -11,12 +11,12 @@ public sealed class FileServer
     };
 
     private readonly string[] roots;
-    private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> known = [];
+    private readonly Dictionary<string, (long Length, DateTime Changed, string Hash)> cachedHashes = [];
 
     public FileServer(params IEnumerable<string> folders) => roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
 
-    /// <param name="path">Below a folder, as it stands in the address.</param>
-    public HostResponse Answer(HostRequest call, string path)
+    /// <param name="path">Relative to the folders, URL-encoded as in the request.</param>
+    public HostResponse Answer(HostRequest request, string path)
     {
         path = Uri.UnescapeDataString(path);
         if (path.Contains('\0')) return HostResponse.NotFound;
@@ -28,10 +28,10 @@ public sealed class FileServer
             var bytes = new byte[length];
             stream.ReadExactly(bytes);
             return bytes;
-        }).Answer(call);
+        }).Answer(request);
     }
 
-    /// <summary>All that is there, by paths with slashes.</summary>
+    /// <summary>Returns all files, with relative paths that are separated by slashes.</summary>
     public IEnumerable<(string Path, string Hash, DateTime Changed)> List() =>
         (from root in roots
          from file in new DirectoryInfo(root).EnumerateFiles("*", SearchOption.AllDirectories)
@@ -46,10 +46,10 @@ public sealed class FileServer
 
     private string HashOf(FileInfo file)
     {
-        if (known.TryGetValue(file.FullName, out var last) && last.Length == file.Length && last.Changed == file.LastWriteTimeUtc) return last.Hash;
+        if (cachedHashes.TryGetValue(file.FullName, out var cached) && cached.Length == file.Length && cached.Changed == file.LastWriteTimeUtc) return cached.Hash;
         using var stream = file.OpenRead();
         var hash = Convert.ToHexStringLower(MD5.HashData(stream));
-        known[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);
+        cachedHashes[file.FullName] = (file.Length, file.LastWriteTimeUtc, hash);
         return hash;
     }
 }

@@ -6,28 +6,29 @@ using System.Threading.Tasks;
 
 namespace Servers;
 
-/// <summary>Gives calls from this machine, and from no other one, to whoever answers them.</summary>
+/// <summary>An HTTP server that only accepts requests from this machine.</summary>
 public sealed class Listener : IDisposable
 {
-    private const int PieceLength = 1 << 16;
+    private const int ChunkLength = 1 << 16;
 
     private HttpListener listener = null!;
-    private readonly Lock turn = new();
-    private readonly Func<HostRequest, HostResponse?> answer;
+    private readonly Lock handlerLock = new();
+    private readonly Func<HostRequest, HostResponse?> handler;
 
-    /// <param name="port">Another one is taken when it is not free, or 0.</param>
-    public Listener(int port, Func<HostRequest, HostResponse?> answer)
+    /// <param name="port">If it is 0 or already in use, a free port is used instead.</param>
+    /// <param name="handler">Returns the response to a request, or null to never respond. Only one request is handled at a time.</param>
+    public Listener(int port, Func<HostRequest, HostResponse?> handler)
     {
-        this.answer = answer;
+        this.handler = handler;
         while (port == 0 || !TryOpen(port)) port = FindFreePort();
         Address = new Uri($"http://127.0.0.1:{port}/");
         _ = Task.Run(Listen);
     }
 
     public Uri Address { get; }
-    /// <summary>In kilobytes a second; 0 for no limit.</summary>
+    /// <summary>In kilobytes per second. 0 means no limit.</summary>
     public int Speed { get; init; }
-    /// <summary>Sends the body again and again, whatever length it told before.</summary>
+    /// <summary>Sends the body again and again, regardless of the length in the header.</summary>
     public bool IsEndless { get; init; }
 
     public void Dispose() => listener.Close();
@@ -49,9 +50,9 @@ public sealed class Listener : IDisposable
 
     private static int FindFreePort()
     {
-        using var attempt = new TcpListener(IPAddress.Loopback, 0);
-        attempt.Start();
-        return ((IPEndPoint)attempt.LocalEndpoint).Port;
+        using var probe = new TcpListener(IPAddress.Loopback, 0);
+        probe.Start();
+        return ((IPEndPoint)probe.LocalEndpoint).Port;
     }
 
     private async Task Listen()
@@ -59,12 +60,12 @@ public sealed class Listener : IDisposable
         while (listener.IsListening)
             try
             {
-                var call = await listener.GetContextAsync();
-                _ = Task.Run(() => Answer(call));
+                var context = await listener.GetContextAsync();
+                _ = Task.Run(() => Answer(context));
             }
             catch (Exception e) when (e is HttpListenerException or ObjectDisposedException)
             {
-                // It was closed, or somebody has hung up.
+                // The listener was closed, or the client has disconnected.
             }
     }
 
@@ -76,14 +77,14 @@ public sealed class Listener : IDisposable
             var body = new MemoryStream();
             await request.InputStream.CopyToAsync(body);
             var headers = request.Headers.AllKeys.OfType<string>().ToDictionary(static name => name, name => request.Headers[name]!, StringComparer.OrdinalIgnoreCase);
-            HostResponse? given;
-            lock (turn) given = answer(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
-            if (given is null) return;                       // it never answers
-            await Write(response, given, request.HttpMethod == "HEAD");
+            HostResponse? result;
+            lock (handlerLock) result = handler(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
+            if (result is null) return;                       // simulates a server that never responds
+            await Write(response, result, request.HttpMethod == "HEAD");
         }
         catch (Exception e) when (e is IOException or HttpListenerException or ObjectDisposedException)
         {
-            response.Abort();                                // nobody listens any more
+            response.Abort();                                // the client has disconnected
         }
         catch (Exception e)
         {
@@ -93,28 +94,28 @@ public sealed class Listener : IDisposable
         }
     }
 
-    private async Task Write(HttpListenerResponse response, HostResponse given, bool isHead)
+    private async Task Write(HttpListenerResponse response, HostResponse result, bool isHead)
     {
-        response.StatusCode = given.Status;
-        response.ContentLength64 = given.Body.Length;
-        foreach (var (name, value) in given.Headers ?? new Dictionary<string, string>())
+        response.StatusCode = result.Status;
+        response.ContentLength64 = result.Body.Length;
+        foreach (var (name, value) in result.Headers ?? new Dictionary<string, string>())
             if (name == "Content-Length") response.ContentLength64 = long.Parse(value, CultureInfo.InvariantCulture);
             else response.Headers[name] = value;
         response.SendChunked = IsEndless && !isHead;
         if (!isHead)
-            do await Send(response, given.Body);
+            do await Send(response, result.Body);
             while (IsEndless);
-        if (!isHead && given.Body.Length < response.ContentLength64) response.Abort();
+        if (!isHead && result.Body.Length < response.ContentLength64) response.Abort();
         else response.Close();
     }
 
     private async Task Send(HttpListenerResponse response, byte[] body)
     {
-        for (int at = 0; at < body.Length; at += PieceLength)
+        for (int at = 0; at < body.Length; at += ChunkLength)
         {
-            var piece = body.AsMemory(at, Math.Min(PieceLength, body.Length - at));
-            await response.OutputStream.WriteAsync(piece);
-            if (Speed > 0) await Task.Delay(TimeSpan.FromSeconds(piece.Length / 1024.0 / Speed));
+            var chunk = body.AsMemory(at, Math.Min(ChunkLength, body.Length - at));
+            await response.OutputStream.WriteAsync(chunk);
+            if (Speed > 0) await Task.Delay(TimeSpan.FromSeconds(chunk.Length / 1024.0 / Speed));
         }
     }
 }

@@ -1,14 +1,15 @@
-// Plays the maker's servers for the games of this machine, and for nobody else, until its terminal is closed:
-//   dotnet run --project tests/Servers                  then "./play servers=yes" joins them
-//   ... -- country=DE                                   where they see the players
+// Simulates the publisher's servers for games on this machine, until you close the terminal:
+//   dotnet run --project tests/Servers                  start the game with "./play servers=yes" to connect it
+//   ... -- country=DE                                   the country that the servers report for all players
 //   ... -- status=503 cut=5000 slow=200 forged=yes wronghashes=yes
-//                                                       what goes wrong: each answer, after so many bytes, so many kilobytes a second, documents that
-//                                                       somebody else has signed, a manifest that does not fit to its files
-//   ... -- source=FOLDER                                what FOLDER has of its own; the rest is as beside this file
+//                                                       simulated faults: an HTTP status for all responses, disconnecting after 5000 bytes, a speed of
+//                                                       200 kilobytes per second, invalid signatures, and wrong hashes in the manifest
+//   ... -- source=FOLDER                                uses the files in FOLDER in place of those with the same path next to this file
 //   dotnet run --project tests/Servers -- restore FROM TO
-//                                                       lets who has played with "player=FROM" come back in the empty folder TO, as after a device's backup
-// "Documents" beside this file holds what the game is tuned by, "Content" what it can download, "Creatives" and "Pages" what it shows of the maker.
-// A change counts from the next question on. What the servers themselves write lies in the user's data: see DevelopmentServers.
+//                                                       simulates restoring a backup on a new device: copies the IDs of the player who was started with
+//                                                       "player=FROM" to the empty folder TO
+// Next to this file, "Documents" contains the remote configuration, "Content" the downloadable content, "Creatives" the advertising and "Pages" the
+// websites of the publisher. Changes apply from the next request. The servers store their own data in the user's data folder: see DevelopmentServers.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Threading;
@@ -21,32 +22,32 @@ if (args is ["restore", var from, var to])
 {
     FrameLoop.BecomeMainThread();
     int count = Backup.Restore(from, to);
-    Say(count > 0 ? $"{count} ids are copied: whatever is started with \"servers=yes player={to}\" finds the rest" : $"nothing is copied: {from} has no ids, or {to} is not empty");
+    Print(count > 0 ? $"Copied {count} IDs. Start the game with \"servers=yes player={to}\" to load the cloud save" : $"Nothing was copied: {from} contains no IDs, or {to} is not empty");
     return count > 0 ? 0 : 1;
 }
 
 var options = args.Where(argument => argument.Contains('=')).Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
-int Number(string name) => int.Parse(options.GetValueOrDefault(name, "0"));
+int GetNumber(string name) => int.Parse(options.GetValueOrDefault(name, "0"));
 
-if (options.TryGetValue("source", out var own) && !Directory.Exists(own))
+if (options.TryGetValue("source", out var source) && !Directory.Exists(source))
 {
-    Say($"there is no folder {Path.GetFullPath(own)}");
+    Print($"Folder {Path.GetFullPath(source)} not found");
     return 1;
 }
-var servers = new PublisherServers(own is null ? [SourceFolder()] : [own, SourceFolder()])
+var servers = new PublisherServers(source is null ? [SourceFolder()] : [source, SourceFolder()])
 {
-    Mischief = new FaultInjection { Status = Number("status"), Cut = options.ContainsKey("cut") ? Number("cut") : null }
+    Mischief = new FaultInjection { Status = GetNumber("status"), Cut = options.ContainsKey("cut") ? GetNumber("cut") : null }
 };
 servers.Configurations.Country = options.GetValueOrDefault("country", "FR");
 servers.Content.ListsWrongHashes = options.ContainsKey("wronghashes");
 servers.Forges = options.ContainsKey("forged");
-servers.Events.Received += (name, told) => Say($"event {name}");
+servers.Events.Received += (name, _) => Print($"event {name}");
 
-// Never the question itself: it may hold a player's private id.
-using var listener = servers.Open(Number("slow"), static (call, answer) => Say($"{call.Method} {call.Address.AbsolutePath} {answer.Status}"));
-Say($"the maker's servers answer at {listener.Address}: \"./play servers=yes\" joins them, and so does any app that is started with \"servers=yes\"");
+// Only log the path: the query can contain a player's private ID.
+using var listener = servers.Open(GetNumber("slow"), static (request, response) => Print($"{request.Method} {request.Address.AbsolutePath} {response.Status}"));
+Print($"The servers are running at {listener.Address}. Connect the game with \"./play servers=yes\", or start any other app with \"servers=yes\"");
 await Task.Delay(Timeout.Infinite);
 return 0;
 
-static void Say(string line) => Console.Out.WriteLine(line);
+static void Print(string line) => Console.Out.WriteLine(line);
 static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;

@@ -4,29 +4,31 @@ using Kestry.Configurations;
 
 namespace Servers;
 
-/// <summary>All that the game may ask of its maker, each service in a room of its own: the first part of the address names it.</summary>
+/// <summary>All servers of the publisher that the game uses. The first part of the path in the URL selects the service.</summary>
 public sealed class PublisherServers
 {
-    private readonly Dictionary<string, Func<HostRequest, string, HostResponse>> rooms;
+    private readonly Dictionary<string, Func<HostRequest, string, HostResponse>> services;
 
-    /// <param name="sources">What people write: "Documents", "Content", "Creatives" and "Pages". What a folder lacks comes from the next one.</param>
+    /// <param name="sources">
+    /// Folders with the subfolders "Documents", "Content", "Creatives" and "Pages". If several of them contain the same file, the first one is used.
+    /// </param>
     public PublisherServers(params string[] sources)
     {
-        var data = DevelopmentServers.Folder;
-        Key = OpenKey(Path.Combine(Directory.CreateDirectory(data).FullName, "PrivateKey.pem"));
+        var folder = DevelopmentServers.Folder;
+        Key = OpenKey(Path.Combine(Directory.CreateDirectory(folder).FullName, "PrivateKey.pem"));
         Configurations = new ConfigurationServer(Key, ReadDocument);
-        Accounts = new AccountServer(Path.Combine(data, "accounts"));
-        Events = new EventServer(Path.Combine(data, "Events.jsonl"));
-        Content = new ContentServer(In("Content"));
-        FileServer creatives = new(In("Creatives")), pages = new(In("Pages"));
-        rooms = new()
+        Accounts = new AccountServer(Path.Combine(folder, "accounts"));
+        Events = new EventServer(Path.Combine(folder, "Events.jsonl"));
+        Content = new ContentServer(PathsOf("Content"));
+        FileServer creatives = new(PathsOf("Creatives")), pages = new(PathsOf("Pages"));
+        services = new()
         {
-            ["query"] = (call, _) => Configurations.Answer(call), ["accounts"] = (call, _) => Accounts.Answer(call), ["events"] = (call, _) => Events.Answer(call),
-            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (call, path) => pages.Answer(call, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(call.Address.Query)["id"]}.html" : path)
+            ["query"] = (request, _) => Configurations.Answer(request), ["accounts"] = (request, _) => Accounts.Answer(request), ["events"] = (request, _) => Events.Answer(request),
+            ["content"] = Content.Answer, ["creatives"] = creatives.Answer, ["pages"] = (request, path) => pages.Answer(request, path == "store/apps/details" ? $"store/apps/{HttpUtility.ParseQueryString(request.Address.Query)["id"]}.html" : path)
         };
 
-        string? ReadDocument(string name) => Path.GetFileName(name) == name && In($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null;
-        IEnumerable<string> In(string path) => sources.Select(source => Path.Combine(source, path));
+        string? ReadDocument(string name) => Path.GetFileName(name) == name && PathsOf($"Documents/{name}.json").FirstOrDefault(File.Exists) is { } file ? File.ReadAllText(file) : null;
+        IEnumerable<string> PathsOf(string path) => sources.Select(source => Path.Combine(source, path));
     }
 
     public RSA Key { get; }
@@ -36,36 +38,36 @@ public sealed class PublisherServers
     public ContentServer Content { get; }
     public FaultInjection Mischief { get; set; } = new();
 
-    /// <summary>Its documents are signed by somebody else.</summary>
+    /// <summary>Sends documents with invalid signatures.</summary>
     public bool Forges
     {
         set => Configurations.Spoil = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;
     }
 
-    public HostResponse Answer(HostRequest call)
+    public HostResponse Answer(HostRequest request)
     {
-        var path = call.Address.AbsolutePath.TrimStart('/').Split('/', 2);
-        return Mischief.Spoil(rooms.TryGetValue(path[0], out var room) ? room(call, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
+        var path = request.Address.AbsolutePath.TrimStart('/').Split('/', 2);
+        return Mischief.Spoil(services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
     }
 
-    /// <summary>Listens to this machine, at the same place as the last time if that is free, and tells the games where.</summary>
-    /// <param name="speed">In kilobytes a second; 0 for no limit.</param>
-    /// <param name="told">Hears of each exchange.</param>
+    /// <summary>Starts to listen, if possible at the same port as last time, and saves the address for the games on this machine.</summary>
+    /// <param name="speed">In kilobytes per second. 0 means no limit.</param>
+    /// <param name="told">Called with each request and its response.</param>
     public Listener Open(int speed = 0, Action<HostRequest, HostResponse>? told = null)
     {
         int port = File.Exists(DevelopmentServers.AddressFile) && Uri.TryCreate(File.ReadAllText(DevelopmentServers.AddressFile).Trim(), UriKind.Absolute, out var last) ? last.Port : 0;
-        var listener = new Listener(port, call =>
+        var listener = new Listener(port, request =>
         {
-            var answer = Answer(call);
-            told?.Invoke(call, answer);
-            return answer;
+            var response = Answer(request);
+            told?.Invoke(request, response);
+            return response;
         }) { Speed = speed };
         SafeFile.Write(DevelopmentServers.PublicKeyFile, Key.ToXmlString(includePrivateParameters: false));
         SafeFile.Write(DevelopmentServers.AddressFile, listener.Address.AbsoluteUri);
         return listener;
     }
 
-    /// <summary>Made at the first start, and for the eyes of this user alone.</summary>
+    /// <summary>Loads the private key. At the first start, creates it in a file that only this user can read.</summary>
     private static RSA OpenKey(string file)
     {
         var key = RSA.Create(2048);

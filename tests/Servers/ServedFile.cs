@@ -3,31 +3,31 @@ using System.Security.Cryptography;
 
 namespace Servers;
 
-/// <summary>Something to be had from a server, whole or in part.</summary>
-/// <param name="Hash">The MD5 of its content: also its entity tag.</param>
-/// <param name="Read">From here, so many bytes.</param>
+/// <summary>A file that clients can request completely or in part.</summary>
+/// <param name="Hash">The MD5 hash of the content, also used as the entity tag.</param>
+/// <param name="Read">Returns part of the content. Its arguments are the start position and the number of bytes.</param>
 public sealed record ServedFile(long Length, string Hash, string ContentType, Func<long, long, byte[]> Read)
 {
     public static ServedFile Of(byte[] content, string contentType) =>
         new(content.Length, Convert.ToHexStringLower(MD5.HashData(content)), contentType, (begin, length) => content.AsSpan((int)begin, (int)length).ToArray());
 
-    public HostResponse Answer(HostRequest call)
+    public HostResponse Answer(HostRequest request)
     {
-        if (call.Method is not ("GET" or "HEAD")) return new HostResponse(405, []);
+        if (request.Method is not ("GET" or "HEAD")) return new HostResponse(405, []);
         var tag = $"\"{Hash}\"";
         var headers = new Dictionary<string, string> { ["Accept-Ranges"] = "bytes", ["ETag"] = tag, ["Content-Type"] = ContentType };
         var (status, begin, end) = (200, 0L, Length);
-        // Who has a part of an older version gets the new one whole.
-        if (PartOf(call) is { } part && call.Headers.GetValueOrDefault("If-Range", tag) == tag)
+        // A client that already has part of an older version receives the whole new version.
+        if (ParseRange(request) is { } part && request.Headers.GetValueOrDefault("If-Range", tag) == tag)
         {
             (begin, end) = part.From is { } from ? (from, Math.Min(part.To + 1 ?? Length, Length)) : (Math.Max(0, Length - part.To!.Value), Length);
             if (begin < end) (status, headers["Content-Range"]) = (206, $"bytes {begin}-{end - 1}/{Length}");
             else (status, begin, end, headers["Content-Range"]) = (416, 0, 0, $"bytes */{Length}");
         }
         headers["Content-Length"] = $"{end - begin}";
-        return new HostResponse(status, call.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
+        return new HostResponse(status, request.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
     }
 
-    private static RangeItemHeaderValue? PartOf(HostRequest call) =>
-        call.Headers.TryGetValue("Range", out var text) && RangeHeaderValue.TryParse(text, out var range) && range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
+    private static RangeItemHeaderValue? ParseRange(HostRequest request) =>
+        request.Headers.TryGetValue("Range", out var text) && RangeHeaderValue.TryParse(text, out var range) && range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
 }
