@@ -9,8 +9,6 @@ public sealed record FaultInjection
     public int Status { get; init; }
     /// <summary>Closes the connection after this number of bytes of each response.</summary>
     public int? Cut { get; init; }
-    /// <summary>In kilobytes per second. 0 means no limit.</summary>
-    public int Slow { get; init; }
 
     public HostResponse Spoil(HostResponse response)
     {
