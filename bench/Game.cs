@@ -18,9 +18,9 @@ internal static class Game
         foreach (var seen in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(seen, 1);
         Preferences.Set(MeasuredMachine, "20000000");        // no time is spent on finding out how fast it is
         Scene.LoadAsync("0");
-        AwaitScreen("LandingPage");
+        AwaitView("LandingPage");
     }
 
-    public static void AwaitScreen(string name) =>
+    public static void AwaitView(string name) =>
         Measurements.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name);
 }

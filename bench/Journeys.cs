@@ -91,7 +91,7 @@ public static class Journeys
     internal static double Travel(string place)
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        Game.AwaitScreen("WorldMap");
+        Game.AwaitView("WorldMap");
         Objects.Find("WorldMap")!.Transform.FindBelow(place)!.Object.Need<WorldMapButton>().OnButtonPressed();
         long begin = Stopwatch.GetTimestamp();
         AwaitPlace(place);

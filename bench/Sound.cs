@@ -35,7 +35,7 @@ public static class Sound
     [Measure]
     public static void Decoding()
     {
-        Desktop.SoundDecoder.PlugIn();
+        Desktop.SoundDecoder.Register();
         var clip = Resources.Load<AudioClip>("Audio/Music/Trot")!;
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = clip;

@@ -26,7 +26,7 @@ internal static class AppPlay
     }
 
     /// <param name="key">The key of the view in "XML/Flow.xml".</param>
-    public static void AwaitScreen(this Play play, string key)
+    public static void AwaitView(this Play play, string key)
     {
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentViewNode: { } view } && view.Key == key, seconds: 30);
         play.StepFor(0.15f);                                 // touches that begin earlier are ignored

@@ -74,7 +74,7 @@ public sealed class DesktopApp
         if (instance is null) return;
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
-        SoundDecoder.PlugIn();
+        SoundDecoder.Register();
 
         // Opening the window takes longest, so everything else is prepared in the meantime.
         var types = Task.Run(() => KnownTypes.Add(assemblies));
@@ -116,7 +116,7 @@ public sealed class DesktopApp
             float seconds = window.WaitForFrame();
             mouseAndKeys.UpdateDevices();
             if (isTerminating || Raylib.WindowShouldClose()) App.Quit();
-            if (instance.WasLaunchedAgain()) Window.ComeForward();
+            if (instance.WasLaunchedAgain()) Window.BringToFront();
             bool wasHidden = App.IsPaused;
             App.SetWindowState(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
             if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // no frames while the window is hidden

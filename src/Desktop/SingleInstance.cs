@@ -39,7 +39,7 @@ internal sealed class SingleInstance : IDisposable
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");
                     return null;
                 }
-                if (OperatingSystem.IsWindows()) WindowsMessages.LetOthersComeForward();
+                if (OperatingSystem.IsWindows()) WindowsMessages.AllowOthersToForeground();
                 hasRequested = hasRequested || Try(() => File.Create(requestFile).Dispose());
             }
         Log.Warning($"another instance of the program uses {folder} and does not respond");

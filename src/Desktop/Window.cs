@@ -68,7 +68,7 @@ internal sealed class Window : IDisposable
     public static void ToggleFullScreen() =>
         Display.Main.Resize(Display.Main.RenderingSize, Display.Main.FullScreen ? FullScreenMode.Windowed : FullScreenMode.FullScreenWindow);
 
-    public static void ComeForward()
+    public static void BringToFront()
     {
         if (Raylib.IsWindowMinimized()) Raylib.RestoreWindow();
         Raylib.SetWindowFocused();
@@ -113,7 +113,7 @@ internal sealed class Window : IDisposable
     {
         var newSize = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (newSize.X == 0 || newSize.Y == 0) return;       // minimised, on Windows
-        if (isSizeSaved && newSize != size) WindowSize.Remember();
+        if (isSizeSaved && newSize != size) WindowSize.Save();
         size = newSize;
         var imageSize = Vector2.Min(size, new(MathF.Round(size.Y * MaxAspectRatio), MathF.Round(size.X / MinAspectRatio)));
         var corner = (size - imageSize) / 2;

@@ -14,7 +14,7 @@ internal static class WindowSize
         int monitor = Raylib.GetCurrentMonitor();
         var screen = new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
         var size = new Vector2(Preferences.GetInt(Width), Preferences.GetInt(Height));
-        if (size != Vector2.Clamp(size, minSize, screen)) size = FirstOn(screen);
+        if (size != Vector2.Clamp(size, minSize, screen)) size = InitialSizeOn(screen);
         var corner = Raylib.GetMonitorPosition(monitor) + (screen - size) / 2;
         Raylib.SetWindowSize((int)size.X, (int)size.Y);
         Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);
@@ -22,9 +22,9 @@ internal static class WindowSize
         if (Preferences.GetInt(IsFull) != 0) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
     }
 
-    public static Vector2 FirstOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
+    public static Vector2 InitialSizeOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
 
-    public static void Remember()
+    public static void Save()
     {
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode), isMaximized = Raylib.IsWindowMaximized();
         Preferences.Set(IsFull, isFull ? 1 : 0);

@@ -122,9 +122,9 @@ public sealed class AnotherAppTests : IDisposable
         var video = Resources.Create<VideoResource>();
         video.SetClip(new VideoClip(videos.Make(frames: 30)));
         KestryVideoPlayer.TriggerVideoView(video, null);
-        play.AwaitScreen("VIDEO_PLAYER");
+        play.AwaitView("VIDEO_PLAYER");
         play.Tap("Lawn");
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
         Assert.Equal(destination, duckling.Destination);
         play.Tap("Play");
         Assert.Equal(destination, duckling.Destination);
@@ -136,14 +136,14 @@ public sealed class AnotherAppTests : IDisposable
         SaveManager.Instance.Save(Table.Won, 3);
         Start();
         play.Tap("ForParents");
-        play.AwaitScreen("AGE_GATE");
+        play.AwaitView("AGE_GATE");
         foreach (char digit in ((IAnswerableChallenge)Objects.FindFirst<AgeGate>()!.Challenge!).Answer) play.Tap("Key" + digit);
-        play.AwaitScreen("PARENTS");
+        play.AwaitView("PARENTS");
         Assert.Equal("3", Objects.Find("Won")!.Get<KUIText>()!.Value);
         play.Tap("BeginAnew");
         Assert.Equal("0", Objects.Find("Won")!.Get<KUIText>()!.Value);
         play.Tap("Close");
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
     }
 
     [Fact]
@@ -153,7 +153,7 @@ public sealed class AnotherAppTests : IDisposable
         Start();
         SettingsConfiguration.ResetHandler = new(App.QuitAndClearData);
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        play.AwaitScreen("SETTINGS");
+        play.AwaitView("SETTINGS");
         for (int i = 0; i < 3; i++)
         {
             play.Hand.Drag(new(640, 150), new(640, 600));
@@ -161,7 +161,7 @@ public sealed class AnotherAppTests : IDisposable
             play.StepFor(1);
         }
         play.Tap("Row11Reset");
-        play.AwaitScreen("DIALOG_PROMPT");
+        play.AwaitView("DIALOG_PROMPT");
         play.Tap("Yes");
         play.StepUntil(static () => App.HasQuit);
         Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
@@ -208,7 +208,7 @@ public sealed class AnotherAppTests : IDisposable
         play.Hand.Lift();
         play.StepFor(1);
         play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static icon => icon.Name == "NTR").Object));
-        play.AwaitScreen("AGE_GATE");
+        play.AwaitView("AGE_GATE");
     }
 
     [Fact]
@@ -241,7 +241,7 @@ public sealed class AnotherAppTests : IDisposable
         play.StepFor(5);
         Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsTrayReachable(), CrossPromoDrawer.Instance.CurrentState));
         play.Tap("Close");
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
         Assert.True(IsTrayReachable());
         play.StepUntil(IsTrayOpen);
     }
@@ -257,7 +257,7 @@ public sealed class AnotherAppTests : IDisposable
         foreach (var (action, view) in (ReadOnlySpan<(string, string)>)[("NEXT_ACTION", "TABLE"), ("GO_HOME", "HOME")])
         {
             FlowManager.Instance.TriggerAction(action);
-            play.AwaitScreen(view);
+            play.AwaitView(view);
             Assert.True(IsTrayReachable());
         }
     }
@@ -271,14 +271,14 @@ public sealed class AnotherAppTests : IDisposable
         play.StepUntil(IsTrayOpen);
         OpenParentsView();
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
         Assert.True(IsTrayOpen());
         play.StepFor(0.1f);
         play.Hand.PressKey(Key.Escape);
         play.StepFor(1);
         Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsTrayOpen()));
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("DIALOG_PROMPT");
+        play.AwaitView("DIALOG_PROMPT");
     }
 
     private static bool IsTrayOpen() => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW;
@@ -286,7 +286,7 @@ public sealed class AnotherAppTests : IDisposable
     private void OpenParentsView()
     {
         FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
-        play.AwaitScreen("PARENTS");
+        play.AwaitView("PARENTS");
     }
 
     /// <summary>The tray opens by itself after three seconds without input.</summary>
@@ -421,14 +421,14 @@ public sealed class AnotherAppTests : IDisposable
         Start();
         var cameras = Camera.All.ToArray();
         play.Tap("Gear");
-        play.AwaitScreen("AGE_GATE");
+        play.AwaitView("AGE_GATE");
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        play.AwaitScreen("SETTINGS");
+        play.AwaitView("SETTINGS");
         Assert.Empty(Objects.FindActive<TextSection>());    // this app has neither credits nor help texts
         FlowManager.Instance.TriggerAction("CLOSE");
-        play.AwaitScreen("HOME");
+        play.AwaitView("HOME");
         Assert.Equal(cameras, Camera.All);
     }
 
@@ -514,7 +514,7 @@ public sealed class AnotherAppTests : IDisposable
     {
         Start();
         play.Tap("Play");
-        play.AwaitScreen("TABLE");
+        play.AwaitView("TABLE");
     }
 
     private static List<Card> Cards() => [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];

@@ -11,7 +11,7 @@ public sealed class WindowTests
     [InlineData(1600, 900, 1280, 720)]
     [InlineData(1280, 800, 1152, 720)]                      // the minimum of 1280 x 720 doesn't fit
     public void Window_initially_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
-        Assert.Equal(new(width, height), WindowSize.FirstOn(new(screenWidth, screenHeight)));
+        Assert.Equal(new(width, height), WindowSize.InitialSizeOn(new(screenWidth, screenHeight)));
 
     [Fact]
     public void Graphics_card_reports_its_name()
@@ -54,7 +54,7 @@ public sealed class WindowTests
         using var play = new Play();
         using var window = new Window(0, 0, "Test");
         window.WaitForFrame();
-        Assert.InRange(Vector2.Distance(WindowSize.FirstOn(new(Raylib.GetMonitorWidth(0), Raylib.GetMonitorHeight(0))), Display.Main.RenderingSize), 0, 1);
+        Assert.InRange(Vector2.Distance(WindowSize.InitialSizeOn(new(Raylib.GetMonitorWidth(0), Raylib.GetMonitorHeight(0))), Display.Main.RenderingSize), 0, 1);
         Raylib.SetWindowSize(800, 600);
         RealTimeWait.Until(() =>
         {

@@ -20,7 +20,7 @@ internal sealed class Reel(JsonElement play)
     /// <summary>Saves the whole film, sound and all.</summary>
     public void Save(string fileName)
     {
-        SoundDecoder.PlugIn();
+        SoundDecoder.Register();
         AudioOutput.HasDevice = true;
         var music = Objects.New("Music").Add<AudioSource>();
         music.Object.KeepAcrossScenes();

@@ -9,7 +9,7 @@ namespace Engine;
 public sealed class CopyComparison(Play play, SceneObject template)
 {
     /// <summary>An additional test step for each object. By default, an object is only deactivated, activated and tapped in its center.</summary>
-    public Action<SceneObject> Treat { get; init; } = static _ => { };
+    public Action<SceneObject> AdditionalStep { get; init; } = static _ => { };
 
     public List<string> Compare()
     {
@@ -69,7 +69,7 @@ public sealed class CopyComparison(Play play, SceneObject template)
             play.StepFor(0.1f);
         }
         if (target != null && ScreenBounds.Of(target) is { } bounds) play.Hand.Tap(Vector2.Clamp(bounds.Middle, Vector2.One, Display.Main.RenderingSize - Vector2.One));
-        if (target != null) Treat(target);
+        if (target != null) AdditionalStep(target);
         play.StepFor(0.1f);
     }
 

@@ -12,7 +12,7 @@ public sealed class DevelopmentServersTests : IDisposable
     private readonly string documents, one, other;
     private readonly ConcurrentQueue<string> calls = [];
     private readonly PublisherServers servers;
-    private readonly Listener listener;
+    private readonly LocalHttpServer listener;
 
     public DevelopmentServersTests()
     {
@@ -45,11 +45,11 @@ public sealed class DevelopmentServersTests : IDisposable
         Play(one, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
 
         Speak("fr");
-        servers.Forges = true;
+        servers.HasInvalidSignatures = true;
         Play(one, "de", "GET /query 200");
         Play(one, "de", "GET /query 200");
 
-        servers.Forges = false;
+        servers.HasInvalidSignatures = false;
         Assert.True(Backup.Restore(one, other) > 1);
         Play(other, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event Reinstall", "event Launch");
         App.UserFolder = other;

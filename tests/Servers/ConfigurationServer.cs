@@ -15,7 +15,7 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
     public string Region { get; set; } = "";
 
     /// <summary>Modifies a signed document before it is sent. The result can also be something other than text.</summary>
-    public Func<string, object?>? Spoil { get; set; }
+    public Func<string, object?>? ModifyDocument { get; set; }
 
     /// <summary>Responds to a request for several documents. The device also sends the hashes of the documents that it already has.</summary>
     public HostResponse Answer(HostRequest request)
@@ -46,6 +46,6 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
         if (hash == knownHash) return DataServerClient.HashKey + ":same";
         document[DataServerClient.HashKey] = hash;
         var signed = Sign(document.ToJson()!);
-        return Spoil is null ? signed : Spoil(signed);
+        return ModifyDocument is null ? signed : ModifyDocument(signed);
     }
 }

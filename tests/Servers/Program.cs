@@ -36,11 +36,11 @@ if (options.TryGetValue("source", out var source) && !Directory.Exists(source))
 }
 var servers = new PublisherServers(source is null ? [SourceFolder()] : [source, SourceFolder()])
 {
-    Mischief = new FaultInjection { Status = GetNumber("status"), Cut = options.ContainsKey("cut") ? GetNumber("cut") : null }
+    Faults = new FaultInjection { Status = GetNumber("status"), MaxResponseLength = options.ContainsKey("cut") ? GetNumber("cut") : null }
 };
 servers.Configurations.Country = options.GetValueOrDefault("country", "FR");
 servers.Content.ListsWrongHashes = options.ContainsKey("wronghashes");
-servers.Forges = options.ContainsKey("forged");
+servers.HasInvalidSignatures = options.ContainsKey("forged");
 servers.Events.Received += (name, _) => Print($"event {name}");
 
 // Only log the path: the query can contain a player's private ID.

@@ -36,27 +36,27 @@ public sealed class PublisherServers
     public AccountServer Accounts { get; }
     public EventServer Events { get; }
     public ContentServer Content { get; }
-    public FaultInjection Mischief { get; set; } = new();
+    public FaultInjection Faults { get; set; } = new();
 
     /// <summary>Sends documents with invalid signatures.</summary>
-    public bool Forges
+    public bool HasInvalidSignatures
     {
-        set => Configurations.Spoil = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;
+        set => Configurations.ModifyDocument = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;
     }
 
     public HostResponse Answer(HostRequest request)
     {
         var path = request.Address.AbsolutePath.TrimStart('/').Split('/', 2);
-        return Mischief.Spoil(services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
+        return Faults.Apply(services.TryGetValue(path[0], out var service) ? service(request, path.ElementAtOrDefault(1) ?? "") : HostResponse.NotFound);
     }
 
     /// <summary>Starts to listen, if possible at the same port as last time, and saves the address for the games on this machine.</summary>
     /// <param name="speed">In kilobytes per second. 0 means no limit.</param>
     /// <param name="told">Called with each request and its response.</param>
-    public Listener Open(int speed = 0, Action<HostRequest, HostResponse>? told = null)
+    public LocalHttpServer Open(int speed = 0, Action<HostRequest, HostResponse>? told = null)
     {
         int port = File.Exists(DevelopmentServers.AddressFile) && Uri.TryCreate(File.ReadAllText(DevelopmentServers.AddressFile).Trim(), UriKind.Absolute, out var last) ? last.Port : 0;
-        var listener = new Listener(port, request =>
+        var listener = new LocalHttpServer(port, request =>
         {
             var response = Answer(request);
             told?.Invoke(request, response);

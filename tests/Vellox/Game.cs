@@ -18,16 +18,16 @@ internal static class Game
     /// Hundreds of tests start the whole game. To make this faster, decoded models and images are kept between tests, and no garbage collections are requested.
     /// </summary>
     [ModuleInitializer]
-    internal static void BeginQuickly()
+    internal static void SpeedUpTests()
     {
         (DecodedCache.IsEnabled, Memory.CollectsGarbage) = (true, false);
         StoredRecords.Register();                            // not all tests start the whole game
     }
 
     /// <summary>All outdoor locations. A test that uses this list also checks locations that are added later.</summary>
-    public static TheoryData<string> PlacesOutdoors => [.. Locations.LocationInfo.All.Select(static location => location.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
+    public static TheoryData<string> OutdoorLocations => [.. Locations.LocationInfo.All.Select(static location => location.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
 
-    public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
+    public static Stages.Stage? ActiveStage => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 
     /// <summary>True while a loading screen is visible.</summary>
     public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
@@ -37,7 +37,7 @@ internal static class Game
     {
         foreach (var seen in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "Intro_WasShown", "MapNotification_CrystalLumenhall"]) Preferences.Set(seen, 1);
         play.Begin();
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
     }
 
     /// <summary>Starts the game. First-time players see the intro video before the landing page.</summary>
@@ -58,11 +58,11 @@ internal static class Game
             play.Tap("Play");
             play.Arrive(location);
         }
-        else play.GoStraightTo(location);
+        else play.EnterDirectly(location);
     }
 
     /// <summary>Enters a location directly, without an exit or the map.</summary>
-    public static void GoStraightTo(this Play play, string location)
+    public static void EnterDirectly(this Play play, string location)
     {
         Tag.TryGetValue(location + "CenterSpawnPoint", out var middle);          // the room has no such spawn point
         Stages.Journey.Begin(Locations.LocationInfo.ByName(location)!.FlowAction, middle, isByExit: false);
@@ -79,13 +79,13 @@ internal static class Game
     public static void OpenMap(this Play play)
     {
         play.Tap("MapButton");
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
     }
 
     public static void TapOnMap(this Play play, string name) => play.Tap(OnMap(name));
     public static SceneObject OnMap(string name) => Objects.Find("WorldMap")!.Transform.FindBelow(name)!.Object;
 
-    public static void AwaitScreen(this Play play, string name)
+    public static void AwaitView(this Play play, string name)
     {
         play.StepUntil(() => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false } flow && flow.CurrentView?.Name == name, seconds: 30);
         play.StepFor(0.15f);                                // players do not react faster than this
@@ -94,13 +94,13 @@ internal static class Game
     /// <summary>Waits until the stage has loaded and nothing covers it.</summary>
     public static void Arrive(this Play play, string location)
     {
-        play.StepUntil(() => Place is { IsLoaded: true } stage && stage.Name == location, seconds: 30);
+        play.StepUntil(() => ActiveStage is { IsLoaded: true } stage && stage.Name == location, seconds: 30);
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentView: StageView } && !IsCovered);
         play.Step(3);
     }
 
     /// <summary>Chooses another character in the tray. The tray may open or close by itself in the meantime.</summary>
-    public static void Change(this Play play, string character)
+    public static void ChangeCharacter(this Play play, string character)
     {
         var tray = Objects.Find("FriendTray")!.Transform;
         play.StepUntil(() =>
@@ -115,7 +115,7 @@ internal static class Game
 
     /// <summary>Leads the player character with a held touch, as children do.</summary>
     /// <param name="to">Returns the current target, or null while there is none.</param>
-    public static void Lead(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)
+    public static void LeadCharacter(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)
     {
         var pointer = new AutoplayPointer();
         double end = Clock.Time + seconds;

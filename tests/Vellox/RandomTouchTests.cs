@@ -50,7 +50,7 @@ public sealed class RandomTouchTests : IDisposable
         {
             Preferences.Set("Intro_WasShown", 1);
             play.Begin();
-            play.AwaitScreen("LandingPage");
+            play.AwaitView("LandingPage");
             play.Tap("Play");
             play.Arrive("SaltmereBay");
             // Wait until the flight over the town is over.
@@ -87,7 +87,7 @@ public sealed class RandomTouchTests : IDisposable
                 break;
             default:
                 MoveTo(Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-                play.AwaitScreen("FlightShow");
+                play.AwaitView("FlightShow");
                 play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
                 play.StepFor(1);
                 if (where == "choosing figures") return;

@@ -42,7 +42,7 @@ public sealed class SoakTests : IDisposable
     /// </summary>
     private long MeasureMemoryAtTheBeach(Play play)
     {
-        while (Game.Place?.Name != "Beach") TravelFromAnyView(play);
+        while (Game.ActiveStage?.Name != "Beach") TravelFromAnyView(play);
         long minimum = long.MaxValue;
         for (int i = 0; i < 6; i++, play.StepFor(1))
         {
@@ -106,7 +106,7 @@ public sealed class SoakTests : IDisposable
         var walker = character.Agent!;
         var nearby = Physics.OverlapSphere(transform.Position, 2, -1).Concat<Component>(Objects.FindActive<NavigationObstacle>().Where(obstacle => Vector3.Distance(obstacle.Transform.Position, transform.Position) < 2));
         return $"""
-            {transform.Name} has not walked for a minute in the {Game.Place?.Name}, at {transform.Position:0.00}
+            {transform.Name} has not walked for a minute in the {Game.ActiveStage?.Name}, at {transform.Position:0.00}
             controls: {(character.IsControllable ? "free" : "locked")}, locked by {Names(CharacterUtilities.LockHolders)}; seated: {character.IsOnAnchor}
             destination: {walker.Destination:0.00}, {walker.RemainingDistance:0.00} m away; enabled: {walker.IsActiveAndEnabled}, on the ground: {walker.IsOnMesh}, stopped: {walker.IsStopped}
             nearby: {Names(nearby.Select(static component => $"{component.Name} ({component.GetType().Name}) {component.Transform.Position:0.0}"))}
@@ -118,10 +118,10 @@ public sealed class SoakTests : IDisposable
     /// <summary>Travels to another location. Every view must have a button or a key that leads on.</summary>
     private void TravelFromAnyView(Play play)
     {
-        var from = Game.Place?.Name;
+        var from = Game.ActiveStage?.Name;
         var to = from == "Beach" ? "SaltmereBay" : "Beach";
         Record($"travels to {to}");
-        for (double end = playedSeconds + 60; Game.Place is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.5f))
+        for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.5f))
         {
             if (playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;

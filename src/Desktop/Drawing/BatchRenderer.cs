@@ -19,13 +19,13 @@ internal sealed class BatchRenderer
     private readonly Mesh screenQuad = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
     private readonly InstanceBuffer singleInstance = new();
 
-    private readonly Lamps lamps = new();
+    private readonly NearestLights lamps = new();
     private (int Source, int Destination, bool WritesColor) blendState;
     private bool isGrainReady;
 
     private ShaderPrograms Programs { get; } = new();
 
-    public ShadingQuality PixelWork { set => Programs.PixelWork = value; }
+    public ShadingQuality ShadingQuality { set => Programs.ShadingQuality = value; }
 
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
@@ -49,7 +49,7 @@ internal sealed class BatchRenderer
             if (isGrainReady || field is null) return field;
             isGrainReady = true;
             field.Wrap = TextureWrap.Repeat;
-            GpuTexture.SetPattern(field);
+            GpuTexture.UseFastFilter(field);
             return field;
         }
     }
@@ -73,7 +73,7 @@ internal sealed class BatchRenderer
             if (Draws - lastFlush >= FlushInterval)
             {
                 lastFlush = Draws;
-                Gpu.Send();
+                Gpu.Flush();
             }
             var material = batch.Material;
             // Loose wool is drawn after all opaque objects and before the transparent ones.
@@ -83,7 +83,7 @@ internal sealed class BatchRenderer
                 (hasWool, current, appliedMaterial) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
-            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsOpen);
+            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsCutAway);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -94,16 +94,16 @@ internal sealed class BatchRenderer
             {
                 program.ApplyMaterial(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
                 appliedMaterial = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
-                SetBlending(material, program, batch.IsOpen);
+                SetBlending(material, program, batch.IsCutAway);
             }
             if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
             Cull(material, batch.IsMirrored);
             if (skin?.Rig is { } rig)
             {
                 SetBones(program, rig);
-                hasWool |= settings.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= settings.LowDetailDistance;
+                hasWool |= settings.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Distance <= settings.LowDetailDistance;
             }
-            if (batch.IsOpen && !material.IsTransparent && Programs.PixelWork != ShadingQuality.Low)
+            if (batch.IsCutAway && !material.IsTransparent && Programs.ShadingQuality != ShadingQuality.Low)
             {
                 // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles. Not for Low.
                 Rlgl.ColorMask(false, false, false, false);
@@ -128,12 +128,12 @@ internal sealed class BatchRenderer
         foreach (ref readonly var batch in view.Batches)
         {
             var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
-            var program = rig is not null ? SkinnedDepth : batch.IsOpen ? CutoutDepth : Depth;
+            var program = rig is not null ? SkinnedDepth : batch.IsCutAway ? CutoutDepth : Depth;
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
                 GpuProgram.Set(program["viewProjection"], sunViewProjection);
-                if (batch.IsOpen) GpuProgram.Set(program["rows"], Programs.PixelWork == ShadingQuality.Low ? 1 : 3);
+                if (batch.IsCutAway) GpuProgram.Set(program["rows"], Programs.ShadingQuality == ShadingQuality.Low ? 1 : 3);
             }
             if (rig is not null) SetBones(program, rig);
             Submit(batch, view);
@@ -218,8 +218,8 @@ internal sealed class BatchRenderer
             foreach (ref readonly var batch in view.Batches)
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
-                if (ShaderPrograms.IsPainted(batch.Material, batch.Renderer.Block) != isTextured) continue;
-                if (batch.Far > settings.LowDetailDistance) continue;
+                if (ShaderPrograms.IsTextured(batch.Material, batch.Renderer.Block) != isTextured) continue;
+                if (batch.Distance > settings.LowDetailDistance) continue;
                 if (program is null)
                 {
                     program = isTextured ? TexturedWool : Wool;
@@ -325,7 +325,7 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
         GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
-        GpuProgram.Set(program["sun"], settings.Shadows?.Sun ?? default);       // without shadows, all positions are in the middle of a white texture
+        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, all positions are in the middle of a white texture
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));

@@ -17,7 +17,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
     private readonly FeltBorder border = new();
-    private readonly Sharpness sharpness = new();
+    private readonly DynamicResolution sharpness = new();
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet;
@@ -50,7 +50,7 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         Gpu.BeginFrame();
         batchRenderer.BeginFrame();
-        batchRenderer.PixelWork = QualityLevel.Of(Quality.Level).Shading;
+        batchRenderer.ShadingQuality = QualityLevel.Of(Quality.Level).Shading;
         DiscardOldCopies();
         if (Camera.All.Count > 0)                           // otherwise the last image stays
         {
@@ -128,8 +128,8 @@ internal sealed unsafe class ScreenPainter : Painter
         visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, cutout: cutout);
 
         // A target of its own would hide what earlier cameras have drawn, so only use one if the camera clears the screen anyway.
-        if (lighting is not null) sharpness.Follow(Clock.UnscaledDelta);
-        float resolution = quality.Resolution * sharpness.Part;
+        if (lighting is not null) sharpness.AddFrame(Clock.UnscaledDelta);
+        float resolution = quality.Resolution * sharpness.Scale;
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
@@ -289,9 +289,9 @@ internal sealed unsafe class ScreenPainter : Painter
         if (!color && !depth) return;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
         if (!color) Rlgl.ColorMask(false, false, false, false);
-        Gpu.ClearTo(distance);
+        Gpu.SetClearDepth(distance);
         GpuTarget.Clear(clearColor, depth);
-        Gpu.ClearTo(1);
+        Gpu.SetClearDepth(1);
         Rlgl.ColorMask(true, true, true, true);
     }
 

@@ -12,7 +12,7 @@ internal sealed class ShaderPrograms
     public bool HasLamps { get; set; }
 
     /// <summary>Changing this recompiles all shaders.</summary>
-    public ShadingQuality PixelWork
+    public ShadingQuality ShadingQuality
     {
         get;
         set
@@ -28,16 +28,16 @@ internal sealed class ShaderPrograms
     {
         var shader = material.Shader;
         bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
-        bool isTextured = isToy && IsPainted(material, block);
+        bool isTextured = isToy && IsTextured(material, block);
         var key = (shader, shape, isTextured, isToy && HasLamps, isCutAway &= isToy, material.Keywords);
         if (programs.TryGetValue(key, out var existing)) return existing;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isTextured) defines.Add("PAINTED");
-        if (PixelWork == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
-        if (PixelWork == ShadingQuality.Low) defines.Add("PLAIN");
+        if (ShadingQuality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
+        if (ShadingQuality == ShadingQuality.Low) defines.Add("PLAIN");
         // Solid objects have enough vertices for lighting per vertex. Characters are seen up close, and on large faces the light of lamps would get lost.
-        if (isToy && !isTextured && (PixelWork == ShadingQuality.Low || PixelWork == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
+        if (isToy && !isTextured && (ShadingQuality == ShadingQuality.Low || ShadingQuality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isCutAway) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
@@ -46,14 +46,14 @@ internal sealed class ShaderPrograms
     }
 
     /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>
-    public static bool IsPainted(Material material, PropertyBlock? block)
+    public static bool IsTextured(Material material, PropertyBlock? block)
     {
         const int firstExtra = 7;                           // after texture, colour, blend factors and dyes
         if (block is not null) return true;
         var values = material.Values;
         if (values[0].Texture is not null) return true;
         for (int i = firstExtra; i < values.Length; i++)
-            if (values[i].Texture is not null || material.Shader.Properties[i].Kind != PropertyKind.Texture && values[i].Number != material.Shader.Properties[i].First) return true;
+            if (values[i].Texture is not null || material.Shader.Properties[i].Kind != PropertyKind.Texture && values[i].Number != material.Shader.Properties[i].DefaultValue) return true;
         return false;
     }
 

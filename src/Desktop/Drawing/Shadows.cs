@@ -20,7 +20,7 @@ internal sealed class Shadows
     private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
 
     /// <summary>Transforms positions from world space to the shadow map.</summary>
-    public Matrix4x4 Sun { get; private set; } = Matrix4x4.Identity;
+    public Matrix4x4 SunViewProjection { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
     /// <summary>Number of objects in the map. Each part of a mesh counts.</summary>
     public int Casters => staticCasters + movingCasters;
@@ -44,8 +44,8 @@ internal sealed class Shadows
         if (lastKey != key)
         {
             lastKey = key;
-            Sun = ViewProjection(center, direction, lighting.ShadowRange + Margin);
-            visibleSet.Gather(RenderPass.StaticShadows, Sun, center, direction, camera.CullingMask, isFlat: true, fading: fading);
+            SunViewProjection = ViewProjection(center, direction, lighting.ShadowRange + Margin);
+            visibleSet.Gather(RenderPass.StaticShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, fading: fading);
             staticCasters = visibleSet.Items.Length;
             staticMap.Begin();
             GpuTarget.Clear(Color.White);
@@ -54,7 +54,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        visibleSet.Gather(RenderPass.DynamicShadows, Sun, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, cutout: cutout, fading: fading);
+        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, cutout: cutout, fading: fading);
         movingCasters = visibleSet.Items.Length;
         Map = staticMap.Depth;
         if (visibleSet.Batches.Length == 0) return;
@@ -76,7 +76,7 @@ internal sealed class Shadows
     {
         Rlgl.EnableScissorTest();
         Rlgl.Scissor(1, 1, size - 2, size - 2);
-        batchRenderer.DrawShadows(visibleSet, Sun);
+        batchRenderer.DrawShadows(visibleSet, SunViewProjection);
         Rlgl.DisableScissorTest();
         visibleSet.Clear();
     }
@@ -91,8 +91,8 @@ internal sealed class Shadows
     {
         var bounds = renderer.WorldBounds;
         var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? VisibleSet.SkinBoundsScale : 1);
-        var center = (Vector3.Transform(bounds.Center, Sun) + Vector3.One) * (size / 2f);
-        var extent = new Vector2(ExtentAlong(new(Sun.M11, Sun.M21, Sun.M31)), ExtentAlong(new(Sun.M12, Sun.M22, Sun.M32))) * (size / 2f) + Vector2.One;
+        var center = (Vector3.Transform(bounds.Center, SunViewProjection) + Vector3.One) * (size / 2f);
+        var extent = new Vector2(ExtentAlong(new(SunViewProjection.M11, SunViewProjection.M21, SunViewProjection.M31)), ExtentAlong(new(SunViewProjection.M12, SunViewProjection.M22, SunViewProjection.M32))) * (size / 2f) + Vector2.One;
         var patch = new Patch(Pixel(center.X - extent.X), Pixel(center.Y - extent.Y), Pixel(center.X + extent.X + 1), Pixel(center.Y + extent.Y + 1));
         // Merge overlapping areas, such as those of a character and its clothes.
         for (int i = patches.Count - 1; i >= 0; i--)

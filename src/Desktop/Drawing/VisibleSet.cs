@@ -11,12 +11,12 @@ internal struct Batch
     public Renderer Renderer;
     public int First, Count;
     /// <summary>Distance from the camera to the nearest object.</summary>
-    public float Far;
+    public float Distance;
     /// <summary>Smallest distance from the camera to the far side of one of the objects.</summary>
     public float End;
     public bool IsMirrored;
     /// <summary>Whether one of the objects is cut away because it hides the camera's target.</summary>
-    public bool IsOpen;
+    public bool IsCutAway;
 }
 
 /// <summary>Selects the renderers that are gathered.</summary>
@@ -108,14 +108,14 @@ internal sealed class VisibleSet
             if (!isSeparate && gpuMesh.Gathered[part] is var last && last.View == Number && ReferenceEquals(last.Material, material)) batch = last.Batch;
             if (batch < 0)
             {
-                batch = AddBatch(new Batch { Mesh = gpuMesh, Part = part, Material = material, Renderer = renderer, Far = distance, End = end, IsMirrored = isMirrored });
+                batch = AddBatch(new Batch { Mesh = gpuMesh, Part = part, Material = material, Renderer = renderer, Distance = distance, End = end, IsMirrored = isMirrored });
                 if (!isSeparate) gpuMesh.Gathered[part] = (Number, material, batch);
             }
             ref var target = ref batches[batch];
             target.Count++;
-            target.Far = Math.Min(target.Far, distance);
+            target.Distance = Math.Min(target.Distance, distance);
             target.End = Math.Min(target.End, end);
-            target.IsOpen |= visibility != OccluderVisibility.Full;
+            target.IsCutAway |= visibility != OccluderVisibility.Full;
             if (itemCount == items.Length)
             {
                 Array.Resize(ref items, itemCount * 2);
@@ -176,9 +176,9 @@ internal sealed class VisibleSet
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        if (!batch.Material.IsTransparent) return batch.IsOpen ? new(queue | 1ul << 32, ~Ascending(batch.Far)) : new(queue, Ascending(batch.End));
+        if (!batch.Material.IsTransparent) return batch.IsCutAway ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
-        return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Far) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
+        return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }
 
     private static uint Ascending(int value) => (uint)value ^ 0x80000000;

@@ -8,7 +8,7 @@ namespace Desktop;
 /// </summary>
 public static class SoundDecoder
 {
-    public static void PlugIn() => SoundFile.Decoder = Open;
+    public static void Register() => SoundFile.Decoder = Open;
 
     private static Reader? Open(string name, byte[] file)
     {

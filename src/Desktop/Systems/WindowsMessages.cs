@@ -20,7 +20,7 @@ internal static unsafe partial class WindowsMessages
         originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
     /// <summary>Windows lets the program that was started last come to the foreground. This allows other programs to do so instead.</summary>
-    public static void LetOthersComeForward() => AllowSetForegroundWindow(AnyProcess);
+    public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
     private static nint OnMessage(nint window, uint message, nint wParam, nint lParam)

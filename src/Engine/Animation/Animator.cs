@@ -71,7 +71,7 @@ public sealed class Animator : Component
     private int Find(string name)
     {
         int hash = Hash(name);
-        if (name.Length > 0 && CurrentPlan?.IsNewlyMissed(hash) == true) Log.WarnOnce($"Animator \"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static parameter => parameter.Name))}; the call has no effect");
+        if (name.Length > 0 && CurrentPlan?.IsFirstRequestForMissing(hash) == true) Log.WarnOnce($"Animator \"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static parameter => parameter.Name))}; the call has no effect");
         return hash;
     }
 
@@ -120,7 +120,7 @@ public sealed class Animator : Component
         for (int i = Math.Max(0, layer); i < count && (layer < 0 || i == layer); i++)
             if (layers[i].Plan.Find(hash) is { } state)
             {
-                layers[i].Ask(new(state, normalizedTime, blendSeconds));
+                layers[i].RequestState(new(state, normalizedTime, blendSeconds));
                 isStopped = false;
                 return;
             }
@@ -143,7 +143,7 @@ public sealed class Animator : Component
     private void ScheduleRestart()
     {
         mustRestart = true;
-        foreach (var layer in layers) layer.Ask(null);
+        foreach (var layer in layers) layer.RequestState(null);
     }
 
     /// <summary>Returns the behaviours of this type in all states, in the order of the controller.</summary>
@@ -276,7 +276,7 @@ public sealed class Animator : Component
         foreach (var layer in layers)
         {
             layer.MixPose(pose);
-            pose.Lay(layer.Mix, layer.Index == 0 ? 1 : layer.Weight, layer.Mask(pose), layer.AddsTo(pose));
+            pose.Apply(layer.Mix, layer.Index == 0 ? 1 : layer.Weight, layer.Mask(pose), layer.GetAdditiveReference(pose));
         }
         pose.Write();
     }

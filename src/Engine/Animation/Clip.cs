@@ -28,7 +28,7 @@ public sealed class Clip : Asset
 
     /// <summary>Adds the events between two playback times to a list, in playback order and once for each loop. A time of 1 is the end of the clip.</summary>
     /// <param name="isBegin">Playback has just started, so an event exactly at <paramref name="from"/> is included.</param>
-    internal void CallsBetween(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
+    internal void CollectEvents(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
     {
         if (Events.Length == 0) return;
         float length = Math.Max(1e-3f, Length);
@@ -45,7 +45,7 @@ public sealed class Clip : Asset
     protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
 
     /// <summary>Finds a clip by its file, or by a model and the name of a clip in it: "Models/Tansy:Walk".</summary>
-    internal static Clip Find(string path, ContentHome home)
+    internal static Clip Find(string path, ContentResolver home)
     {
         int colon = path.IndexOf(':');
         return (colon < 0 ? home.Load<Clip>(path) : home.Load<Model>(path[..colon])?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]))

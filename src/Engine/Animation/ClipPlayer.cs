@@ -75,7 +75,7 @@ public sealed class ClipPlayer : Component
         mix.Clear(pose!.Count);
         pose.Begin();
         pose.Add(mix, state.Bound, state.ClipTime, 1);
-        pose.Lay(mix, 1);
+        pose.Apply(mix, 1);
         pose.Write();
         if (!isStillPlaying) playing = null;
         NamedCall.RunAll(Transform, due);
@@ -119,7 +119,7 @@ public sealed class PlayState(Clip clip)
         Time += delta * Speed;
         if (!clip.Loops) Time = Math.Clamp(Time, 0, Length);
         float length = Math.Max(1e-3f, Length);
-        clip.CallsBetween(previousTime / length, Time / length, clip.Loops, !hasBegun, Speed < 0, due);
+        clip.CollectEvents(previousTime / length, Time / length, clip.Loops, !hasBegun, Speed < 0, due);
         hasBegun = true;
         return clip.Loops || (Speed < 0 ? Time > 0 : Time < Length);
     }

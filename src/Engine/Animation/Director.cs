@@ -129,10 +129,10 @@ public sealed class Director : Component
             int last = clips.Length - 1;
             while (last >= 0 && clips[last].At > time) last--;
             if (last >= 0 && clips[last].Clip is { } clip) pose.Add(mix, clip, clip.Clip.Loops ? Maths.Repeat(time - clips[last].At, Math.Max(1e-3f, clip.Length)) : time - clips[last].At, 1);
-            pose.Lay(mix, 1);
+            pose.Apply(mix, 1);
             mix.Clear(pose.Count);
             pose.Add(mix, keys, time, 1);
-            pose.Lay(mix, 1);
+            pose.Apply(mix, 1);
             pose.Write();
         }
     }

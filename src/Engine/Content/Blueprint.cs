@@ -395,7 +395,7 @@ public sealed class Blueprint
     /// <summary>The context of a value in a file: resolves its references, and names the value in error messages.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
-        public ContentHome Home => blueprint.File.Home;
+        public ContentResolver Home => blueprint.File.Home;
 
         public void Report(string what) => blueprint.Report(where, field, what);
         public string[] PathsIn(string folder, Type type) => blueprint.PathsIn(folder, type, where, field);

@@ -6,7 +6,7 @@ namespace Engine;
 
 /// <summary>
 /// A package of content files, which are downloaded, opened and closed together. Assets are found by their path, or by their file name alone, without the
-/// extension and in upper or lower case. Paths in these files are resolved by their <see cref="ContentHome"/>.
+/// extension and in upper or lower case. Paths in these files are resolved by their <see cref="ContentResolver"/>.
 /// </summary>
 /// <remarks>File format: a header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
@@ -49,7 +49,7 @@ public sealed class Bundle
     public static event Action? LoadedChanged;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
-    internal ContentHome Home { get; }
+    internal ContentResolver Home { get; }
     public bool Contains(string asset) => FindFiles(asset).Any();
     internal bool IsOpen => loaded.Contains(this);
 

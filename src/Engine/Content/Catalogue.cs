@@ -13,7 +13,7 @@ namespace Engine;
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
     /// <summary>The bundle or the app in which the path is looked up.</summary>
-    internal ContentHome Home { get; init; } = ContentHome.App;
+    internal ContentResolver Home { get; init; } = ContentResolver.App;
 }
 
 /// <summary>

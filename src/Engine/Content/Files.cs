@@ -18,7 +18,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
     /// <summary>Resolves the paths in this file.</summary>
-    public ContentHome Home => Bundle?.Home ?? ContentHome.App;
+    public ContentResolver Home => Bundle?.Home ?? ContentResolver.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
     public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
@@ -133,7 +133,7 @@ public static class Files
 
     /// <summary>Returns a hint for an error message about a path that cannot be loaded.</summary>
     /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
-    public static string Hint(string path, string folder = "") => ContentHome.App.Hint(path, folder);
+    public static string Hint(string path, string folder = "") => ContentResolver.App.Hint(path, folder);
 
     /// <summary>Splits a file name into its path and its extension.</summary>
     internal static (string Path, string Kind) Split(string file)

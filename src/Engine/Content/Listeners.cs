@@ -30,7 +30,7 @@ public sealed class AuthoredCall
 
     /// <summary>Returns an error message, or null. The loader calls this, so that errors are logged immediately and not when a button is pressed.</summary>
     /// <param name="eventTypes">The types of the arguments of the event, which are used if there is no fixed argument.</param>
-    internal string? Fault(Type[] eventTypes)
+    internal string? FindError(Type[] eventTypes)
     {
         if (target is null) return "a call has no target";
         if (FixedArgument is not { } argument) return Candidates().Any(m => MayAccept(m, eventTypes)) ? null : NoSuchMethod;
@@ -117,7 +117,7 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
         var eventTypes = typeof(TAction).GetGenericArguments();
         var valid = new List<AuthoredCall>();
         foreach (AuthoredCall call in items)
-            if (call.Fault(eventTypes) is { } error) report(error);
+            if (call.FindError(eventTypes) is { } error) report(error);
             else valid.Add(call);
         authored = [.. valid];
     }

@@ -70,8 +70,8 @@ public static class Resources
     // ---- Load ----
 
     /// <summary>If the type is a component, loads a template that contains one.</summary>
-    public static T? Load<T>(string path) where T : class => ContentHome.App.Load<T>(path);
-    public static object? Load(string path, Type type) => ContentHome.App.Load(path, type);
+    public static T? Load<T>(string path) where T : class => ContentResolver.App.Load<T>(path);
+    public static object? Load(string path, Type type) => ContentResolver.App.Load(path, type);
 
     /// <summary>Loads the first file that has the right type.</summary>
     internal static object? Load(IEnumerable<ContentFile> files, Type type)
@@ -85,7 +85,7 @@ public static class Resources
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
-        ContentHome.App.WarnAboutMisnamed(files, type);
+        ContentResolver.App.WarnAboutMisnamed(files, type);
         object[] found = [.. files.Where(file => Fits(file, type)).Select(file => ConvertTo(Load(file), type)).OfType<object>()];
         return found.Length == 0 && DerivedAsset.For(type) is { } derived ? [.. LoadAll(files, derived.Source).Select(derived.Of).OfType<object>()] : found;
     }
@@ -104,7 +104,7 @@ public static class Resources
     }
 
     /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
-    public static ResourceRequest LoadAsync(string path, Type type) => ContentHome.App.LoadAsync(path, type);
+    public static ResourceRequest LoadAsync(string path, Type type) => ContentResolver.App.LoadAsync(path, type);
 
     internal static ResourceRequest LoadAsync(IEnumerable<ContentFile> files, Type type)
     {
@@ -181,7 +181,7 @@ public static class Resources
     internal static void Forget()
     {
         preloadedScene = null;
-        ContentHome.App.Forget();
+        ContentResolver.App.Forget();
         loaded.Clear();
         readings.Clear();
         pending.Clear();

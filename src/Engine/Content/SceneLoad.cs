@@ -20,7 +20,7 @@ public sealed class SceneLoad : Operation
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
     /// <param name="isReadNow">Blocks until the file has been read, so that the scene is loaded in the next frame.</param>
-    internal SceneLoad(ContentHome home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
+    internal SceneLoad(ContentResolver home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
         BecomesActive = mode == LoadMode.Single;
@@ -82,7 +82,7 @@ internal static class Scenes
 {
     private static string[] Built => Resources.Load<TextAsset>("Scenes/Build")?.Text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries) ?? [];
 
-    public static ContentFile? Find(ContentHome home, string nameOrIndex)
+    public static ContentFile? Find(ContentResolver home, string nameOrIndex)
     {
         var name = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length ? Built[index] : nameOrIndex;
         return home.At(name).Concat(home.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");

@@ -40,7 +40,7 @@ public static class TapSeries
             return null;
         }
         // A second finger that touches the screen at almost the same time cannot be meant for a view that the first tap has only just opened.
-        if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.Began + Duration >= last.End) return null;
+        if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;
     }

@@ -41,7 +41,7 @@ public class Canvas : Renderer
         {
             field = value;
             fittedSize = default;
-            if (HasOwner) Object.InvalidateIsOnScreen();
+            if (HasOwner) Object.InvalidateIsInUI();
             FitToScreen();
         }
     }
@@ -93,7 +93,7 @@ public class Canvas : Renderer
     {
         base.OnEnabled();
         canvases.Add(this);
-        Object.InvalidateIsOnScreen();
+        Object.InvalidateIsInUI();
         FitToScreen();
         Reorder(Transform);
     }

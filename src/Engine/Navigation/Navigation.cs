@@ -39,7 +39,7 @@ public static class Navigation
         foreach (var mesh in meshes)
         {
             if (!mesh.IsAvailable || mesh.Ground.Nearest(point.ToGround(), nearest, areas, out var at) < 0) continue;
-            var on = LiftOverJoints(at, mesh, out var normal);
+            var on = LiftOverGaps(at, mesh, out var normal);
             float distance = Vector3.Distance(on, point);
             if (distance > nearest) continue;
             (hit, nearest, isFound) = (new NavigationHit(on, normal, distance), distance, true);
@@ -61,7 +61,7 @@ public static class Navigation
             float distance = Vector2.Distance(at, point.ToGround());
             if (distance >= nearest) continue;
             nearest = distance;
-            hit = new NavigationHit(LiftOverJoints(at, mesh, out var normal), normal, distance);
+            hit = new NavigationHit(LiftOverGaps(at, mesh, out var normal), normal, distance);
         }
         return float.IsFinite(nearest);
     }
@@ -98,7 +98,7 @@ public static class Navigation
         ObstacleVersion++;
     }
 
-    internal static void Change() => ObstacleVersion++;
+    internal static void OnObstacleChanged() => ObstacleVersion++;
 
     /// <summary>Returns the mesh whose ground is nearest to a point, or null if there is none within the distance.</summary>
     internal static NavigationMesh? MeshAt(Vector3 point, float within)
@@ -116,7 +116,7 @@ public static class Navigation
     }
 
     /// <summary>Raises a point to the terrain, but not into a narrow gap: between two planks the point is on the planks, not on the sand below.</summary>
-    internal static Vector3 LiftOverJoints(Vector2 at, NavigationMesh mesh, out Vector3 normal)
+    internal static Vector3 LiftOverGaps(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         var on = Lift(at, mesh, out normal);
         var beside = Lift(at + besideGap, mesh, out var normalBeside);

@@ -85,7 +85,7 @@ public sealed class NavigationMesh : Component
         var currentGround = Ground;
         var status = (openGround ??= new(currentGround, WalkerRadius, isPushing: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
         isBlocked = unreachableGoal is { } goal && (pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true)).FindPath(from.ToGround(), goal, areas, reach, pushThroughCorners, out _) == PathStatus.Complete;
-        foreach (var corner in isBlocked ? pushThroughCorners : corners2D) corners.Add(Navigation.LiftOverJoints(corner, this, out _));
+        foreach (var corner in isBlocked ? pushThroughCorners : corners2D) corners.Add(Navigation.LiftOverGaps(corner, this, out _));
         return isBlocked ? PathStatus.Partial : status;
     }
 

@@ -51,7 +51,7 @@ public sealed class NavigationObstacle : Component
     private void Change()
     {
         footprint = null;
-        if (IsOn) Navigation.Change();
+        if (IsOn) Navigation.OnObstacleChanged();
     }
 
     /// <summary>An octagon around the capsule. For a character, one half of it surrounds the head and the other half the tail.</summary>

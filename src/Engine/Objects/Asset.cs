@@ -28,7 +28,7 @@ public abstract class Asset : EngineObject
 public abstract class SettingsAsset : Asset
 {
     /// <summary>Resolves the paths in this asset.</summary>
-    protected internal ContentHome Home { get; internal set; } = ContentHome.App;
+    protected internal ContentResolver Home { get; internal set; } = ContentResolver.App;
 
     /// <summary>Called when the loader has set the fields, before the methods below.</summary>
     protected internal virtual void OnFieldsRestored() { }

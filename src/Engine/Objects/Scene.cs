@@ -20,7 +20,7 @@ public sealed class Scene
     /// <summary>False while the last objects of the scene are destroyed: objects that these create do not wake.</summary>
     internal bool WakesNewOnes { get; private set; } = true;
     /// <summary>The unscaled time at which the scene was loaded.</summary>
-    internal double Began { get; } = Clock.UnscaledTime;
+    internal double LoadTime { get; } = Clock.UnscaledTime;
     public IReadOnlyList<SceneObject> Roots => RootList;
 
     private Scene(string name, int buildIndex) => (Name, BuildIndex) = (name, buildIndex);
@@ -52,15 +52,15 @@ public sealed class Scene
     public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
 
     /// <summary>Reads the file immediately, and creates the objects at the start of the next frame. Single mode unloads all other scenes first.</summary>
-    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentHome.App, nameOrIndex, mode, activate: true, isReadNow: true);
+    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentResolver.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
     /// <summary>Reads the file on another thread and creates the objects at the start of a later frame. A number is the build index of a scene.</summary>
-    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentHome.App, nameOrIndex, mode, activate);
+    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentResolver.App, nameOrIndex, mode, activate);
 
     /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>
     public static void Preload(string nameOrIndex)
     {
-        if (Scenes.Find(ContentHome.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
+        if (Scenes.Find(ContentResolver.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
     }
 
     /// <summary>Unloads a scene at the end of this frame. From now on it does not count as loaded, and its objects are not found.</summary>

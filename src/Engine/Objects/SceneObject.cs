@@ -20,7 +20,7 @@ public sealed class SceneObject : EngineObject
         set
         {
             field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"Layer {value} is not between 0 and 31. {nameof(Layers)} returns -1 for an unknown name.");
-            InvalidateIsOnScreen();
+            InvalidateIsInUI();
         }
     }
 
@@ -69,11 +69,11 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also applies to its children.</summary>
-    internal void InvalidateIsOnScreen()
+    internal void InvalidateIsInUI()
     {
         if (isOnScreen is null) return;                     // then its children have no cached value either
         isOnScreen = null;
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsOnScreen();
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }
 
     // ---- Components ----

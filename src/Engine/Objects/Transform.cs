@@ -238,7 +238,7 @@ public class Transform : Component
         MarkMoved();
         parent?.OnChildrenChanged();
         OnParentChanged();
-        Object.InvalidateIsOnScreen();
+        Object.InvalidateIsInUI();
         Object.UpdateActiveState(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
 
         static float Divide(float value, float divisor) => divisor == 0 ? value : value / divisor;

@@ -8,12 +8,12 @@ public sealed class BoxCollider : Collider
     private readonly BoxShape boxShape = new(1);
     private ConvexShape? convexShape;
 
-    [Authored] public Vector3 Center { get; set { field = value; Change(); } }
-    [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
+    [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
+    [Authored] public Vector3 Size { get; set { field = value; MarkShapeDirty(); } } = Vector3.One;
 
-    private protected override Box Measure() => new Box(Center, Vector3.Abs(Size)).Transformed(Transform.LocalToWorld);
+    private protected override Box ComputeBounds() => new Box(Center, Vector3.Abs(Size)).Transformed(Transform.LocalToWorld);
 
-    internal override IShape Fit(Body body)
+    internal override IShape UpdateShape(Body body)
     {
         convexShape ??= new ConvexShape(this, boxShape);
         boxShape.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));

@@ -8,12 +8,12 @@ public sealed class CapsuleCollider : Collider
     private readonly CapsuleShape capsuleShape = new();
     private ConvexShape? convexShape;
 
-    [Authored] public Vector3 Center { get; set { field = value; Change(); } }
-    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+    [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
+    [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
     /// <summary>From end to end, the round ends included.</summary>
-    [Authored] public float Height { get; set { field = value; Change(); } } = 2;
+    [Authored] public float Height { get; set { field = value; MarkShapeDirty(); } } = 2;
     /// <summary>0 for x, 1 for y, 2 for z.</summary>
-    [Authored] public int Axis { get; set { field = value; Change(); } } = 1;
+    [Authored] public int Axis { get; set { field = value; MarkShapeDirty(); } } = 1;
 
     private (Vector3 Center, Vector3 HalfAxis, float Radius) InWorld
     {
@@ -27,13 +27,13 @@ public sealed class CapsuleCollider : Collider
         }
     }
 
-    private protected override Box Measure()
+    private protected override Box ComputeBounds()
     {
         var (center, halfAxis, radius) = InWorld;
         return new Box(center, (Vector3.Abs(halfAxis) + new Vector3(radius)) * 2);
     }
 
-    internal override IShape Fit(Body body)
+    internal override IShape UpdateShape(Body body)
     {
         convexShape ??= new ConvexShape(this, capsuleShape);
         var (center, halfAxis, radius) = InWorld;

@@ -13,12 +13,12 @@ public abstract class Collider : Component
         {
             if (field == value) return;
             field = value;
-            Change();
+            MarkShapeDirty();
         }
     }
 
     /// <summary>The bounding box in world space; empty while the collider is disabled or inactive.</summary>
-    public Box Bounds => IsActiveAndEnabled ? Measure() : default;
+    public Box Bounds => IsActiveAndEnabled ? ComputeBounds() : default;
 
     /// <summary>The body that moves this collider, or null if it belongs to none.</summary>
     public Rigidbody? Rigidbody
@@ -41,16 +41,16 @@ public abstract class Collider : Component
     internal bool WasTrigger { get; set; }
     internal bool HandlesContacts => Object.HandlesContacts || Body?.Rigidbody is { Object.HandlesContacts: true };
 
-    private protected abstract Box Measure();
+    private protected abstract Box ComputeBounds();
 
     /// <summary>Updates the size of the solver's shape and its position in a body.</summary>
-    internal abstract IShape Fit(Body body);
+    internal abstract IShape UpdateShape(Body body);
 
     /// <summary>Finds where a ray enters the collider. A ray that starts inside does not hit it.</summary>
     internal abstract bool Intersects(Ray ray, out float distance, out Vector3 normal);
 
     /// <summary>Schedules an update of the shape. Has to be called when a value changes that the shape depends on.</summary>
-    private protected void Change()
+    private protected void MarkShapeDirty()
     {
         if (IsOn) Simulation.MarkDirty(this);
     }

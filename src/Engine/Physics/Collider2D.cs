@@ -9,8 +9,8 @@ public abstract class Collider2D : Component
     private Vector2 min, max;
     private int transformVersion = -1;
 
-    [Authored] public Vector2 Offset { get; set { field = value; Change(); } }
-    [Authored] public bool IsTrigger { get; set { field = value; Change(); } }
+    [Authored] public Vector2 Offset { get; set { field = value; MarkShapeDirty(); } }
+    [Authored] public bool IsTrigger { get; set { field = value; MarkShapeDirty(); } }
 
     /// <summary>The flat bounding box in world space; empty while the collider is disabled or inactive.</summary>
     public Box Bounds
@@ -73,7 +73,7 @@ public abstract class Collider2D : Component
 
     protected internal override void OnDestroyed() => Physics2D.Contacts.EndAllOf(this);
 
-    private protected void Change()
+    private protected void MarkShapeDirty()
     {
         transformVersion = -1;
         if (IsOn) MarkDirty();
@@ -123,7 +123,7 @@ public sealed class BoxCollider2D : Collider2D
 {
     private readonly Vector2[] corners = new Vector2[4];
 
-    [Authored] public Vector2 Size { get; set { field = value; Change(); } } = Vector2.One;
+    [Authored] public Vector2 Size { get; set { field = value; MarkShapeDirty(); } } = Vector2.One;
 
     private protected override ReadOnlySpan<Vector2> Corners
     {
@@ -140,7 +140,7 @@ public sealed class CircleCollider2D : Collider2D
 {
     private static readonly Vector2[] center = [Vector2.Zero];
 
-    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+    [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
 
     private protected override ReadOnlySpan<Vector2> Corners => center;
     private protected override float RoundedBy => Radius;
@@ -149,7 +149,7 @@ public sealed class CircleCollider2D : Collider2D
 /// <summary>Any outline that does not cross itself. It need not be convex.</summary>
 public sealed class PolygonCollider2D : Collider2D
 {
-    [Authored] public Vector2[] Points { get; set { field = value; Change(); } } = [];
+    [Authored] public Vector2[] Points { get; set { field = value; MarkShapeDirty(); } } = [];
 
     private protected override ReadOnlySpan<Vector2> Corners => Points;
 }

@@ -22,19 +22,19 @@ public sealed class MeshCollider : Collider
         {
             field = value;
             (shape, surface, hull) = (null, null, null);
-            Change();
+            MarkShapeDirty();
         }
     }
 
-    [Authored] public bool Convex { get; set { field = value; Change(); } }
+    [Authored] public bool Convex { get; set { field = value; MarkShapeDirty(); } }
 
     private MeshShape SharedShape => shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
 
     protected internal override void OnFieldsRestored() => _ = SharedShape;
 
-    private protected override Box Measure() => SharedShape.Triangles.Bounds.Transformed(Transform.LocalToWorld);
+    private protected override Box ComputeBounds() => SharedShape.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 
-    internal override IShape Fit(Body body)
+    internal override IShape UpdateShape(Body body)
     {
         if (!Convex && !IsTrigger && !body.IsDynamic)
         {

@@ -7,13 +7,13 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
     /// Returns whether a renderer hides the point, and where. If the shape of its mesh has not been computed yet, that happens in the background, and the
     /// renderer hides nothing until then: no frame waits for it.
     /// </summary>
-    public bool IsCutBy(MeshRenderer renderer, out Vector3 at)
+    public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
     {
         at = default;
         var line = Point - Eye;
         if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
-        if (!shape.IsThere || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
+        if (!shape.IsReady || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
         bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
         return isCut;

@@ -8,8 +8,8 @@ public sealed class SphereCollider : Collider
     private readonly SphereShape sphereShape = new();
     private ConvexShape? convexShape;
 
-    [Authored] public Vector3 Center { get; set { field = value; Change(); } }
-    [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
+    [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
+    [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
 
     private float WorldRadius
     {
@@ -20,9 +20,9 @@ public sealed class SphereCollider : Collider
         }
     }
 
-    private protected override Box Measure() => new(Transform.ToWorld(Center), new Vector3(WorldRadius * 2));
+    private protected override Box ComputeBounds() => new(Transform.ToWorld(Center), new Vector3(WorldRadius * 2));
 
-    internal override IShape Fit(Body body)
+    internal override IShape UpdateShape(Body body)
     {
         convexShape ??= new ConvexShape(this, sphereShape);
         sphereShape.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);

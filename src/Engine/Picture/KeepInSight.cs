@@ -11,10 +11,10 @@ public sealed class KeepInSight : Component
     /// <summary>Radius of the hole, in metres.</summary>
     [Authored] public float Radius { get; set; } = 1;
     /// <summary>Layers that may be cut away. Leave out the ground.</summary>
-    [Authored] public LayerMask Through { get; set; } = LayerMask.All;
+    [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
 
     /// <summary>The current cutout, or null without a target.</summary>
-    public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Through) : null;
+    public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Layers) : null;
 
     /// <summary>Returns whether the object that was hit by a ray from the camera is cut away at the hit point.</summary>
     public bool IsCutAwayAt(Hit hit)

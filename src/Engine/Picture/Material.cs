@@ -77,7 +77,7 @@ public class Material : Asset
     // ---- Properties ----
 
     /// <summary>Returns the ID of a property name. It stays the same until the program ends.</summary>
-    public static int PropertyId(string name) => PropertyNames.Number(name);
+    public static int PropertyId(string name) => PropertyNames.GetId(name);
 
     public bool Has(string property) => Has(PropertyId(property));
     public bool Has(int propertyId) => shader.IndexOf(propertyId) >= 0;
@@ -113,7 +113,7 @@ public class Material : Asset
         Get<Vector4>(property) is var v && Has(property) ? (new(v.X, v.Y), new(v.Z, v.W)) : (Vector2.One, Vector2.Zero);
     public void SetTiling(string property, Vector2 scale, Vector2 offset = default) => Set(property, new Vector4(scale, offset.X, offset.Y));
 
-    public void Keyword(string keyword, bool on)
+    public void SetKeyword(string keyword, bool on)
     {
         if (!(on ? (keywords ??= []).Add(keyword) : keywords?.Remove(keyword) ?? false)) return;
         Keywords = string.Join(' ', keywords);
@@ -144,7 +144,7 @@ public class Material : Asset
     private static Value[] DefaultValues(Shader shader)
     {
         var defaults = new Value[shader.Properties.Length];
-        for (int i = 0; i < defaults.Length; i++) defaults[i].Number = shader.Properties[i].First;
+        for (int i = 0; i < defaults.Length; i++) defaults[i].Number = shader.Properties[i].DefaultValue;
         return defaults;
     }
 
@@ -205,7 +205,7 @@ internal static class PropertyNames
 {
     private static readonly Dictionary<string, int> numbers = [];
 
-    public static int Number(string name)
+    public static int GetId(string name)
     {
         if (!numbers.TryGetValue(name, out int number)) numbers[name] = number = numbers.Count;
         return number;

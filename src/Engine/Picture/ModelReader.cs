@@ -21,8 +21,8 @@ internal static class ModelReader
         public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
     }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
-    /// <param name="Picture">Only used by models from other tools. The game's own models have vertex colours instead.</param>
-    public readonly record struct Piece(Mesh Mesh, DecodedImage? Picture = null);
+    /// <param name="Image">Only used by models from other tools. The game's own models have vertex colours instead.</param>
+    public readonly record struct Piece(Mesh Mesh, DecodedImage? Image = null);
 
     public static File Read(ContentFile from)
     {
@@ -69,7 +69,7 @@ internal static class ModelReader
 
         void AttachMesh(SceneObject target, Piece piece)
         {
-            var (mesh, material) = (piece.Mesh, MaterialOf(piece.Picture));
+            var (mesh, material) = (piece.Mesh, MaterialOf(piece.Image));
             mesh.Name = root.Name;
             if (mesh.Bones.Length > 0)
             {

@@ -3,12 +3,12 @@ namespace Engine;
 public enum PropertyKind { Number, Color, Texture }
 
 /// <summary>A property that materials can set, and its default value.</summary>
-public readonly record struct ShaderProperty(string Name, int Id, PropertyKind Kind, Vector4 First)
+public readonly record struct ShaderProperty(string Name, int Id, PropertyKind Kind, Vector4 DefaultValue)
 {
-    public ShaderProperty(string name, float first) : this(name, PropertyNames.Number(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
-    public ShaderProperty(string name, Color first) : this(name, PropertyNames.Number(name), PropertyKind.Color, first.AsVector) { }
+    public ShaderProperty(string name, float first) : this(name, PropertyNames.GetId(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
+    public ShaderProperty(string name, Color first) : this(name, PropertyNames.GetId(name), PropertyKind.Color, first.AsVector) { }
     /// <summary>A texture property. By default the texture is white and not tiled.</summary>
-    public ShaderProperty(string name) : this(name, PropertyNames.Number(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
+    public ShaderProperty(string name) : this(name, PropertyNames.GetId(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
 }
 
 /// <summary>The name and properties of a shader. The desktop host has the GPU code for each name.</summary>

@@ -106,7 +106,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     public void ClearSavedData()
     {
-        ABTestUserGroup.Forget();
+        ABTestUserGroup.Delete();
         _userGroups.Clear();
         SaveManager.Instance.Remove(IsUserNewKey);
         SaveManager.Instance.Remove(IsUserEligibleKey);

@@ -33,7 +33,7 @@ public sealed class ABTestUserGroup(string name = "", string variant = "", IEnum
             : null;
     }
 
-    public static void Forget()
+    public static void Delete()
     {
         foreach (var key in (string[])[NameKey, VariantKey, ConfigsKey]) SaveManager.Instance.Remove(key);
     }

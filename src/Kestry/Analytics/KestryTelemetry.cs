@@ -113,7 +113,7 @@ public static class KestryTelemetry
         Guard.CallEach(TelemetryServiceManager.ListOfServices, service =>
         {
             if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable) service.QueueEvent(eventName, parameters);
-            else service.PassOn(eventName, parameters);
+            else service.LogIfAllowed(eventName, parameters);
         });
         Guard.CallEach(s_eventHandlers, handler => handler.OnEventLogged(eventName, parameters, true));
     }
@@ -176,7 +176,7 @@ public static class KestryTelemetry
     {
         value ??= static () => UserProperties.Null;
         TelemetryServiceManager.SetUserProperty(key, value);
-        var current = UserProperties.Ask(key, value);
+        var current = UserProperties.Evaluate(key, value);
         Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, current));
     }
 

@@ -13,7 +13,7 @@ public sealed record CloudRequestError(string ErrorMessage, WebResult Result, lo
     /// <summary>True if the service has responded, but with an error or with invalid data.</summary>
     public bool IsServerResponse => Result is WebResult.ProtocolError or WebResult.DataError;
     public bool IsTooLong => IsServerResponse && ResponseCode is 413 or 414 or 431;
-    public bool IsFaultOfServer => IsServerResponse && ResponseCode is >= 500 and <= 599;
+    public bool IsServerError => IsServerResponse && ResponseCode is >= 500 and <= 599;
 }
 
 /// <summary>Sends requests to the account service. The callbacks run in a later frame, or immediately if there is nothing to send.</summary>

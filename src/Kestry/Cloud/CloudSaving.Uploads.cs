@@ -149,7 +149,7 @@ public sealed partial class CloudSaving
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
-        if (error.IsFaultOfServer) KeepLocalDataAfterError(error, "update");
+        if (error.IsServerError) KeepLocalDataAfterError(error, "update");
         if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;
         foreach (var key in sent.SaveKeys) _queue.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // keeps a newer value if the key has changed again

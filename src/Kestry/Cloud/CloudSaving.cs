@@ -197,7 +197,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _validationInProgress = false;
         _logger.Log($"Validate user error occurred. Error message: {error.ErrorMessage}. Has result: {error.Result}. HTTP error code: {error.ResponseCode}. Kestry Internet is reachable: {_isInternetReachable}");
         if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
-        if (error.IsFaultOfServer)
+        if (error.IsServerError)
         {
             KeepLocalDataAfterError(error, "validation");
             _logger.Log("Unable to re-attempt validate user due HTTP error 500 series. Attempt to validate will occur again next app launch.");
@@ -270,7 +270,7 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         _readingData = false;
         if (error.IsTooLong) ReportHttpError(error, "read", "Read error");
-        else if (error.IsFaultOfServer) KeepLocalDataAfterError(error, "read");
+        else if (error.IsServerError) KeepLocalDataAfterError(error, "read");
         else if (!error.IsServerResponse && !_isInternetReachable) _readUserDataOnInternetReturn = true;
         else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
     }

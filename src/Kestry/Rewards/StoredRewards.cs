@@ -36,7 +36,7 @@ public sealed class RewardTableFormatter84894318 : IMessagePackFormatter<RewardT
     }
 }
 
-public sealed class RewardTableEntryFormatter35944322() : BuiltRecordFormatter<RewardTableEntry, RewardTableEntryFormatter35944322.Values>(new ValuesFormatter())
+public sealed class RewardTableEntryFormatter35944322() : ImmutableRecordFormatter<RewardTableEntry, RewardTableEntryFormatter35944322.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {
@@ -44,7 +44,7 @@ public sealed class RewardTableEntryFormatter35944322() : BuiltRecordFormatter<R
         public int Threshold;
     }
 
-    protected override Values TakeApart(RewardTableEntry record) => new() { RewardID = record.RewardID, Threshold = record.Threshold };
+    protected override Values GetValues(RewardTableEntry record) => new() { RewardID = record.RewardID, Threshold = record.Threshold };
     protected override RewardTableEntry Build(Values values) => new(values.Threshold, values.RewardID!);
 
     internal sealed class ValuesFormatter() : RecordFormatter<Values>(

@@ -68,7 +68,7 @@ internal sealed class RoundTripCheck
 
     // ---- Values ----
 
-    private static bool IsStoredTypeOf(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.StoredTypeFor(saved);
+    private static bool IsStoredTypeOf(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.GetStoredType(saved);
 
     private static bool IsSimple(object value)
     {

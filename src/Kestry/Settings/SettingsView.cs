@@ -27,7 +27,7 @@ public sealed class SettingsView : KUIView
         base.OnViewOpened();
         if (_disabledCameras.Count > 0 || CameraManager.IsInstanceNull) return;
         var cameras = CameraManager.Instance;
-        _disabledCameras.AddRange(cameras.AllBut(GUICamera).Where(static camera => camera.Enabled));
+        _disabledCameras.AddRange(cameras.GetCamerasExcept(GUICamera).Where(static camera => camera.Enabled));
         cameras.SetAllCamerasEnabled(false, [GUICamera]);
     }
 

@@ -65,20 +65,20 @@ public sealed class MessagePackSerializerTestsDataContractFormatter2044987320() 
     new Member<int[]?>("IntArray", r => r.IntArray, (r, v) => r.IntArray = v),
     new Member<List<string>?>("ListString", r => r.ListString, (r, v) => r.ListString = v));
 
-public sealed class SerializableGuidFormatter1212472134() : BuiltRecordFormatter<SerializableGuid, SerializableGuidFormatter1212472134.Values>(new ValuesFormatter())
+public sealed class SerializableGuidFormatter1212472134() : ImmutableRecordFormatter<SerializableGuid, SerializableGuidFormatter1212472134.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {
         public string? Value;
     }
 
-    protected override Values TakeApart(SerializableGuid record) => new() { Value = record.Value };
+    protected override Values GetValues(SerializableGuid record) => new() { Value = record.Value };
     protected override SerializableGuid Build(Values values) => new(values.Value!);
 
     internal sealed class ValuesFormatter() : RecordFormatter<Values>(new Member<string?>("Value", r => r.Value, (r, v) => r.Value = v));
 }
 
-public sealed class TagFormatter2302540263() : BuiltRecordFormatter<Tag, TagFormatter2302540263.Values>(new ValuesFormatter())
+public sealed class TagFormatter2302540263() : ImmutableRecordFormatter<Tag, TagFormatter2302540263.Values>(new ValuesFormatter())
 {
     public sealed class Values
     {
@@ -86,7 +86,7 @@ public sealed class TagFormatter2302540263() : BuiltRecordFormatter<Tag, TagForm
         public bool? IsReadOnly;
     }
 
-    protected override Values TakeApart(Tag record) => new() { Value = record.Value, IsReadOnly = record.IsReadOnly };
+    protected override Values GetValues(Tag record) => new() { Value = record.Value, IsReadOnly = record.IsReadOnly };
 
     protected override Tag Build(Values values)
     {

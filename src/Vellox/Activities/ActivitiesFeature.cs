@@ -13,7 +13,7 @@ public sealed class ActivitiesFeature : Feature
         if (stage is not AdventureStage adventureStage) return;
         HoldBackGiftsDuringMissions(adventureStage);
         services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(adventureStage.Name));
-        if (GatherService.IsAt(adventureStage.Name)) services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
+        if (GatherService.HasMissionsAt(adventureStage.Name)) services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
     }
 
     /// <summary>

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Activities;
 internal static class ConversationPose
 {
     /// <summary>Metres to the side of the NPC, so that the muzzles do not overlap. Small NPCs have no muzzle that could be in the way.</summary>
-    public const float Beside = WanderingNpc.FaceToFace, BesideSmallOnes = 1.4f;
+    public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
     /// <summary>Metres from the NPC towards the camera, so that the NPC turns that way, too. If there is no space, the same distance behind the NPC.</summary>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character stays where it is if the new position is closer than this.</summary>
@@ -23,7 +23,7 @@ internal static class ConversationPose
     /// NPC turn its back to the camera.
     /// </summary>
     /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The character does not stand in front of it.</param>
-    public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = Beside)
+    public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = SideDistance)
     {
         if (camera == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return;
         if (character.GetCachedComponent<ICharacterNavigator>() is not { Agent: { } agent } navigator) return;

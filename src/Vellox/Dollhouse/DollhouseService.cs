@@ -27,7 +27,7 @@ public interface IDollhouseService
     /// <summary>Raised when a dragged prop is released. True if it could be placed, or has returned to its tray.</summary>
     event Action<bool>? PropReleased;
     /// <summary>Raised when the player drags a prop while edit mode is off.</summary>
-    event Action? EditModeWanted;
+    event Action? EditModeRequested;
     /// <summary>Raised when a prop or a button refuses a touch.</summary>
     event Action? Refused;
 
@@ -47,7 +47,7 @@ public interface IDollhouseService
     int GetFurnitureCount();
     int GetPaintedCount();
 
-    /// <summary>Raises <see cref="EditModeWanted"/>. If edit mode can be turned on, it is on when this method returns.</summary>
+    /// <summary>Raises <see cref="EditModeRequested"/>. If edit mode can be turned on, it is on when this method returns.</summary>
     void AskForEditMode();
     void Refuse();
     void DragProp();
@@ -69,7 +69,7 @@ public sealed class DollhouseService : IDollhouseService
     public event Action<bool>? EditModeEntered;
     public event Action? PropDragged;
     public event Action<bool>? PropReleased;
-    public event Action? EditModeWanted;
+    public event Action? EditModeRequested;
     public event Action? Refused;
 
     public int HeldProps { get; set; }
@@ -100,7 +100,7 @@ public sealed class DollhouseService : IDollhouseService
         return _counted.Count;
     }
 
-    public void AskForEditMode() => Guard.Raise(EditModeWanted);
+    public void AskForEditMode() => Guard.Raise(EditModeRequested);
     public void Refuse() => Guard.Raise(Refused);
 
     public void DragProp()

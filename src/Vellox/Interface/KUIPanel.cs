@@ -27,14 +27,14 @@ public sealed class KUIPanel : Component, IPanel
     public bool IsShown => !_isHidden;
 
     /// <summary>Returns true if a touch at this point would hit the panel when it is shown. Its current position does not matter.</summary>
-    public bool WillCover(Vector2 screenPoint) =>
+    public bool CoversWhenShown(Vector2 screenPoint) =>
         Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
-            part => part.Object.ActiveInHierarchy && WillCover(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
+            part => part.Object.ActiveInHierarchy && CoversWhenShown(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
     /// <summary>Returns true if the given part would cover this point when the panel is shown.</summary>
-    public bool WillCover(Vector2 screenPoint, LayoutRect part) => WillCover(screenPoint, part, part.Rect);
+    public bool CoversWhenShown(Vector2 screenPoint, LayoutRect part) => CoversWhenShown(screenPoint, part, part.Rect);
 
-    private bool WillCover(Vector2 screenPoint, LayoutRect part, Rect area)
+    private bool CoversWhenShown(Vector2 screenPoint, LayoutRect part, Rect area)
     {
         var panel = (LayoutRect)Transform;
         return LayoutRect.ScreenToLocal(part, screenPoint, Object.InParents<Canvas>()?.Root.Camera, out var at) && area.Contains(at + (_shownPivot - panel.Pivot) * panel.Size);

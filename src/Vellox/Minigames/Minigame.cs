@@ -127,7 +127,7 @@ public class SelfManagedMinigame : Minigame
 
     protected override void OnSceneLoaded()
     {
-        if (RootTransform?.Object.Get<MinigameView>() is { } view) view.Left += Dispose;
+        if (RootTransform?.Object.Get<MinigameView>() is { } view) view.Removed += Dispose;
         base.OnSceneLoaded();
         StepForward();
     }

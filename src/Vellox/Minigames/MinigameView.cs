@@ -16,13 +16,13 @@ public sealed class MinigameView : View
     private Handle? _keptHandle;
 
     /// <summary>Raised when the view is removed, whatever replaces it.</summary>
-    public event Action? Left;
+    public event Action? Removed;
 
     /// <summary>
     /// Keeps an object that a step would otherwise unload at its end, such as the character. It is released when the next step has loaded its own one,
     /// or when the view is removed. Without this, the character would disappear for a moment between two steps.
     /// </summary>
-    public void LeaveBehind(Handle? handle)
+    public void KeepUntilNextStep(Handle? handle)
     {
         _keptHandle?.Release();
         _keptHandle = handle;
@@ -39,8 +39,8 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Left);                                  // may end a step, which then calls LeaveBehind for its character
-        LeaveBehind(null);
+        Guard.Raise(Removed);                                  // may end a step, which then calls LeaveBehind for its character
+        KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }
 }

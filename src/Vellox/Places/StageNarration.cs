@@ -29,7 +29,7 @@ public sealed class StageNarration : Narration
     /// <summary>Played when an NPC has a star above its head, because it needs help.</summary>
     [Authored] private VoiceoverResource? _help = null;
     /// <summary>Played when the player has earned something for the room, but has never been there.</summary>
-    [Authored] private VoiceoverResource? _firstWay = null;
+    [Authored] private VoiceoverResource? _goToRoom = null;
     /// <summary>Suggestions that fit any location. The first one is about the props there.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
@@ -141,7 +141,7 @@ public sealed class StageNarration : Narration
 
     private VoiceoverResource? AdvanceIdea()
     {
-        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : Star is not null ? _help : null;
+        var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _goToRoom : Star is not null ? _help : null;
         if (_nextIdeaIndex == 0 && first is null) _nextIdeaIndex = 1;
         var idea = _nextIdeaIndex == 0 ? first : _ideas.ElementAtOrDefault(_nextIdeaIndex - 1);
         _nextIdeaIndex = (_nextIdeaIndex + 1) % (_ideas.Length + 1);

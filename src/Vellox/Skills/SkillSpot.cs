@@ -45,7 +45,7 @@ public abstract class SkillSpot : Component, IApproachTarget
     /// <summary>Metres outside the hotspot where a character still counts as being inside.</summary>
     protected abstract float Margin { get; }
     /// <summary>If true, a character that arrived while the spot was hidden is detected when it is shown. If false, it has to leave and return.</summary>
-    protected abstract bool RemembersWhoCame { get; }
+    protected abstract bool DetectsEarlyArrivals { get; }
 
     protected override void OnWake()
     {
@@ -70,7 +70,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         IsHidden = false;
         _activationVisuals?.SetActive(true);
         SetMarkerCanShow(true);
-        if (_hasEnteredWhileHidden && RemembersWhoCame) OnHotspotEntered();
+        if (_hasEnteredWhileHidden && DetectsEarlyArrivals) OnHotspotEntered();
     }
 
     public void Hide()
@@ -130,7 +130,7 @@ public abstract class SkillSpot : Component, IApproachTarget
     public bool CallCharacter()
     {
         if (IsHidden || IsDesignatedCharacterActive || CharacterSelector.Current is not { } tray) return false;
-        tray.Call(_designatedCharacterTag.Value, SendToNpc);
+        tray.ActivateCharacter(_designatedCharacterTag.Value, SendToNpc);
         return true;
     }
 
@@ -145,7 +145,7 @@ public abstract class SkillSpot : Component, IApproachTarget
     {
         if (IsHidden)
         {
-            _designatedCharacterPresent = !RemembersWhoCame;
+            _designatedCharacterPresent = !DetectsEarlyArrivals;
             return;
         }
         _designatedCharacterPresent = true;

@@ -10,7 +10,7 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 public abstract class SkillStartPoint : Component
 {
-    /// <summary>Seconds before the character turns to <see cref="Sight"/>, and the duration of that turn.</summary>
+    /// <summary>Seconds before the character turns to <see cref="LookTarget"/>, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
     private const float SecondsBetweenWalkChecks = 0.1f;
 
@@ -35,9 +35,9 @@ public abstract class SkillStartPoint : Component
     /// <summary>Seconds between the arrival of the character and the start of the trail.</summary>
     protected abstract float SecondsToStart { get; }
     /// <summary>The point that the character looks at during the introduction.</summary>
-    protected abstract Vector3 Sight { get; }
+    protected abstract Vector3 LookTarget { get; }
     /// <summary>Metres between the NPC and the character, which stands beside it.</summary>
-    protected virtual float Distance => ConversationPose.Beside;
+    protected virtual float Distance => ConversationPose.SideDistance;
 
     protected override void OnWake()
     {
@@ -95,7 +95,7 @@ public abstract class SkillStartPoint : Component
         _orientTimer.Start();
         PrepareIntro();
         Sequence?.StartSequence();
-        if (Spot is { } spot) ConversationPose.StepBeside(spot.Transform, spot.StageCamera, Sight, Distance);
+        if (Spot is { } spot) ConversationPose.StepBeside(spot.Transform, spot.StageCamera, LookTarget, Distance);
         _activityStartTimer.Duration = SecondsToStart;
         _activityStartTimer.Start();
         Spot?.Hide();
@@ -109,7 +109,7 @@ public abstract class SkillStartPoint : Component
             timer.Duration = SecondsBetweenWalkChecks;
             timer.Start();
         }
-        else _turnTween = ConversationPose.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
+        else _turnTween = ConversationPose.LookAt(LookTarget, _activator, Spot?.StageCamera, OrientRotationTime);
     }
 
     /// <summary>Stops the introduction. It can be started again.</summary>

@@ -58,7 +58,7 @@ public abstract class Stage : Theatre.Stage
     public abstract ELocationID Location { get; }
     public abstract EStageType StageType { get; }
     /// <summary>True if the active character comes along to this stage and can walk around in it.</summary>
-    public virtual bool WelcomesCharacters => false;
+    public virtual bool AllowsCharacters => false;
     public override string Name => Location.Value;
 
     // ---- Initialization ----
@@ -168,12 +168,12 @@ public abstract class Stage : Theatre.Stage
     protected override void OnTransitionLoadComplete(Vector3 position)
     {
         base.OnTransitionLoadComplete(position);
-        Settle(position);
+        MovePlayerTo(position);
         Guard.Raise(Moved);
     }
 
     /// <summary>Moves the active character and the camera to the position.</summary>
-    protected virtual void Settle(Vector3 position) { }
+    protected virtual void MovePlayerTo(Vector3 position) { }
 
     // ---- Characters and the camera ----
 

@@ -42,7 +42,7 @@ public sealed class StageCharacterManager
     public StageCharacterManager(Stage stage)
     {
         _stage = stage;
-        if (stage.WelcomesCharacters)
+        if (stage.AllowsCharacters)
         {
             BindCharacterCallbacks();
             ActivateLastSelectedCharacter();

@@ -29,6 +29,6 @@ public static class Features
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;
         // The game shows the legal notice at its start. Apps without one send their events immediately.
-        App.Starting += static () => EventSender.MustWait = static () => LegalRequirementsManager.IsPopupPending;
+        App.Starting += static () => EventSender.IsOnHold = static () => LegalRequirementsManager.IsPopupPending;
     }
 }

@@ -6,7 +6,7 @@ public sealed class SoundDecoderTests
     public void All_sounds_of_the_game_are_audible_and_have_the_stated_length()
     {
         using var play = new Play();
-        SoundDecoder.PlugIn();
+        SoundDecoder.Register();
         var sounds = Files.All.Where(file => file.Kind == ".ogg").ToArray();
         Assert.NotEmpty(sounds);
         Assert.All(sounds, file =>
@@ -35,7 +35,7 @@ public sealed class SoundDecoderTests
     public void Damaged_sound_file_does_not_crash_the_program()
     {
         using var play = new Play();
-        SoundDecoder.PlugIn();
+        SoundDecoder.Register();
         var whole = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
         var samples = new short[100_000];
         for (int i = 0; i < 200; i++)
@@ -51,7 +51,7 @@ public sealed class SoundDecoderTests
     {
         using var play = new Play();
         FrameLoop.WaitsForWork = AudioOutput.HasDevice = true;
-        SoundDecoder.PlugIn();
+        SoundDecoder.Register();
         var music = Resources.Load<AudioClip>("Audio/Music/MusicBox")!;
         var samples = new short[music.Samples * music.Channels];
         SoundFile.Decoder!("MusicBox", Files.At("Audio/Music/MusicBox")[0].ReadBytes())!.Read(samples);

@@ -24,7 +24,7 @@ public class RecordingTelemetryService : TelemetryService
     public override void RemoveUserProperty(string key) => UserProperties.Remove(key);
     public override void UpdateUserProperties() { }
 
-    public void BeReady()
+    public void SetReady()
     {
         IsReady = true;
         LogInitEvents();
@@ -67,7 +67,7 @@ public sealed class TelemetryTests : IDisposable
         SaveManagerTelemetry.LogEvent("Saving", SavingTelemetryEventType.HashReadException);
         Assert.Empty(recorder.Events);
 
-        recorder.BeReady();
+        recorder.SetReady();
         KestryTelemetry.LogEvent("Secret");
         Assert.Single(play.LogLines, static line => line.Contains("\"Secret\""));
         KestryTelemetry.LogEvent("Later");
@@ -78,7 +78,7 @@ public sealed class TelemetryTests : IDisposable
         Statics.Reset();
         var next = new RecordingTelemetryService();
         TelemetryServiceManager.Add(next);
-        next.BeReady();
+        next.SetReady();
         Assert.Empty(next.Events);
     }
 

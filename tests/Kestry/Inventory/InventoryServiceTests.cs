@@ -131,7 +131,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         DataServerClient.IsOffline = false;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        _ = new DataServer(content)
+        _ = new FakeDataServer(content)
         {
             Documents =
             {

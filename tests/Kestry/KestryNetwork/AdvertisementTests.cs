@@ -2,10 +2,10 @@ using Kestry.Advertisements;
 using Kestry.Configurations;
 using Kestry.Ntp;
 using Kestry.Saving;
-using Kestry.Tests.Frame.Flow;
+using Kestry.Tests.UI.Flow;
 using Kestry.TouchInput;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 /// <summary>
 /// An ad service with scripted results, one letter for each request: y succeeds, n fails, x throws before the request has started, f throws afterwards,

@@ -2,9 +2,9 @@ using Kestry.Advertisements;
 using Kestry.AgeGates;
 using Kestry.Configurations;
 using Kestry.Saving;
-using Kestry.Tests.Frame.Flow;
+using Kestry.Tests.UI.Flow;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class AdvertisementViewTests
 {

@@ -1,6 +1,6 @@
 using Kestry.KestryNetwork.Hub.Button.Textures;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class BicubicTexture2DProcessorTests
 {

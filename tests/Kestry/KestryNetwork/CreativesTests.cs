@@ -4,7 +4,7 @@ using Kestry.Platforms;
 using Kestry.Purchasing;
 using Kestry.Serialization.Json;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class CreativesTests : IDisposable
 {

@@ -1,9 +1,9 @@
 using Kestry.CrossPromo;
 using Kestry.KestryNetwork;
 using Kestry.Saving;
-using static Kestry.Tests.Network.CrossPromotionFixture;
+using static Kestry.Tests.KestryNetwork.CrossPromotionFixture;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class CrossPromotionConfigurationTests : IDisposable
 {

@@ -5,7 +5,7 @@ using Kestry.KestryNetwork;
 using Kestry.Networking;
 using Kestry.Platforms;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 /// <summary>Starts one of the publisher's apps, with six other apps that it can promote.</summary>
 internal sealed class CrossPromotionFixture : IDisposable

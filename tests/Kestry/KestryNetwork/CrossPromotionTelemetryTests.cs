@@ -2,7 +2,7 @@ using Kestry.Analytics;
 using Kestry.CrossPromo;
 using Kestry.KestryNetwork;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class CrossPromotionTelemetryTests : IDisposable
 {

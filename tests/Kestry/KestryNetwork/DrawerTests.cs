@@ -10,7 +10,7 @@ using Kestry.Tests.Content.Downloads;
 using Kestry.UI;
 using Kestry.UI.Components;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 /// <summary>Tests the cross-promotion tray. The save data defines how often the app was launched before.</summary>
 public sealed class DrawerTests : IDisposable
@@ -21,7 +21,7 @@ public sealed class DrawerTests : IDisposable
     public DrawerTests()
     {
         TelemetryServiceManager.Add(_telemetry);
-        CoreServices.Set<IHardwareService>(new Drive());
+        CoreServices.Set<IHardwareService>(new FakeHardware());
         WebHosts.Serve("toys.example", static _ => new HostResponse(200, new Texture(4, 4).EncodePng()));
         _fixture.Write("Prefabs/CrossPromoController.template", """
             {"name": "Tray", "layer": "UI", "rect": {}, "components": [

@@ -3,7 +3,7 @@ using Kestry.Hardware;
 using Kestry.KestryNetwork;
 using Kestry.Tests.Content.Downloads;
 
-namespace Kestry.Tests.Network;
+namespace Kestry.Tests.KestryNetwork;
 
 public sealed class HubButtonTests : IDisposable
 {
@@ -19,7 +19,7 @@ public sealed class HubButtonTests : IDisposable
     [Fact]
     public void Icon_mask_and_outline_follow_the_configuration()
     {
-        CoreServices.Set<IHardwareService>(new Drive());
+        CoreServices.Set<IHardwareService>(new FakeHardware());
         WebHosts.Serve("toys.example", Respond);
         var button = KestryNetworkHubButtonManager.Instance;
         button.Initialize(true);
@@ -50,7 +50,7 @@ public sealed class HubButtonTests : IDisposable
     [Fact]
     public void World_space_button_cycles_through_apps_and_accepts_taps_only_at_rest()
     {
-        CoreServices.Set<IHardwareService>(new Drive());
+        CoreServices.Set<IHardwareService>(new FakeHardware());
         WebHosts.Serve("toys.example", Respond);
         foreach (var app in (string[])["CCO", "LLO"]) KestryNetworkHubAdService.Media!.Download($"https://toys.example/{app}_icon.png");
         _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
@@ -90,7 +90,7 @@ public sealed class HubButtonTests : IDisposable
 
     private KestryNetworkHubButton CreateButton()
     {
-        CoreServices.Set<IHardwareService>(new Drive());
+        CoreServices.Set<IHardwareService>(new FakeHardware());
         WebHosts.Serve("toys.example", Respond);
         _fixture.Write("Configs/KestryNetworkHubButton", """{"Apps": ["CCO"]}""");
         _fixture.Write("Button.template", """

@@ -31,18 +31,18 @@ internal sealed class AudioManagerFixture : IDisposable
         for (int i = 0; i < MathF.Round(seconds * 60); i++)
         {
             Play.Step();
-            Listen();
+            RenderFrame();
         }
     }
 
     /// <summary>Renders the sound of one frame. <see cref="Wait"/> calls this after each frame; an additional call renders sound between two frames.</summary>
-    public void Listen() => AudioOutput.Pull(_block);
+    public void RenderFrame() => AudioOutput.Pull(_block);
 
     /// <summary>The level of all audible clips together, in units of the first clip.</summary>
     public float Level => _block[^1] * 32768 / Unit;
 
     /// <summary>The names of all clips that play at full volume, or the level as a number if a clip plays at another volume.</summary>
-    public string Heard
+    public string AudibleClips
     {
         get
         {

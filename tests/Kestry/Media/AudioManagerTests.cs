@@ -107,7 +107,7 @@ public sealed class AudioManagerTests : IDisposable
             ["freeze"] = static () => Clock.TimeScale = 0,
             ["duck"] = () => Audio.DuckMusic(duckedVolume: 0.2f, duckingInterval: 3, volumeChangePerSecond: 2)
         });
-        Assert.Equal(expected, _fixture.Heard);
+        Assert.Equal(expected, _fixture.AudibleClips);
     }
 
     [Fact]
@@ -174,7 +174,7 @@ public sealed class AudioManagerTests : IDisposable
         });
         for (float before = _fixture.Level; before > 0.05f; before = _fixture.Level)
         {
-            _fixture.Listen();
+            _fixture.RenderFrame();
             _fixture.Wait(1 / 60f);
             Assert.InRange(_fixture.Level, before - 0.1f, before);
         }
@@ -244,7 +244,7 @@ public sealed class AudioManagerTests : IDisposable
         _fixture.Wait(1);
         Audio.FadeMusicVolume(0.2f);
         _fixture.Wait(0.1f);
-        Assert.Equal((false, ""), (Audio.IsPlayingMusic, _fixture.Heard));
+        Assert.Equal((false, ""), (Audio.IsPlayingMusic, _fixture.AudibleClips));
     }
 
     [Fact]
@@ -252,7 +252,7 @@ public sealed class AudioManagerTests : IDisposable
     {
         Audio.PlayMusic(_fixture.Clip("music"));
         Audio.PlayLoopingSFX("Sea", _fixture.Clip("sea"), 1);
-        _fixture.Listen();
+        _fixture.RenderFrame();
         Assert.InRange(_fixture.Level, 0, 0.1f);
     }
 
@@ -306,7 +306,7 @@ public sealed class AudioManagerTests : IDisposable
             ["pause"] = Audio.PauseAll,
             ["resume"] = Audio.ResumeAll
         });
-        Assert.Equal(expected, _fixture.Heard);
+        Assert.Equal(expected, _fixture.AudibleClips);
     }
 
     // The clips before and after the loop last one second each. They are skipped if the loop fades in.
@@ -360,7 +360,7 @@ public sealed class AudioManagerTests : IDisposable
             ["mute"] = () => Audio.MuteSFX(),
             ["unmute"] = () => Audio.MuteSFX(false)
         });
-        Assert.Equal(expected, _fixture.Heard);
+        Assert.Equal(expected, _fixture.AudibleClips);
         if (expected.Length == 0 && (steps.Contains("stop") || steps.Contains("fadeOut")) && !steps.EndsWith("pauseAll stop 1")) Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
         Assert.Empty(_fixture.Play.LogLines);
     }
@@ -392,7 +392,7 @@ public sealed class AudioManagerTests : IDisposable
         Audio.PauseSFX();
         Audio.PlaySFX(brief);
         _fixture.Wait(2);
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
         Audio.ResumeSFX();
         Assert.True(Audio.IsSFXPlaying(lasting));
         Assert.False(Audio.IsSFXPlaying(brief));
@@ -407,7 +407,7 @@ public sealed class AudioManagerTests : IDisposable
         button.ButtonDownSFX = _fixture.Clip("click", 1);
         for (int moves = 0; moves < 3; moves++) button.OnButtonDown();
         _fixture.Wait(0.1f);
-        Assert.Equal("click", _fixture.Heard);
+        Assert.Equal("click", _fixture.AudibleClips);
     }
 
     [Fact]
@@ -419,9 +419,9 @@ public sealed class AudioManagerTests : IDisposable
         Audio.PlaySFX(second, delay: 0.5f);
         Audio.PlaySFX(now);
         _fixture.Wait(0.4f);
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
         _fixture.Wait(0.2f);
-        Assert.Equal("second", _fixture.Heard);
+        Assert.Equal("second", _fixture.AudibleClips);
     }
 
     [Fact]
@@ -436,12 +436,12 @@ public sealed class AudioManagerTests : IDisposable
         _fixture.Wait(0.5f);
         PauseManager.Instance.Pause();
         _fixture.Wait(3);
-        Assert.Equal("music", _fixture.Heard);
+        Assert.Equal("music", _fixture.AudibleClips);
         PauseManager.Instance.Resume();
         _fixture.Wait(0.1f);
         Assert.Equal(1 + 2 + 0.6f * 4, _fixture.Level, 0.1f);                          // the sea continues its fade-in
         _fixture.Wait(1);
-        Assert.Equal("music effect sea", _fixture.Heard);
+        Assert.Equal("music effect sea", _fixture.AudibleClips);
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -461,7 +461,7 @@ public sealed class AudioManagerTests : IDisposable
             Audio.MuteSFX(false);
         }
         _fixture.Wait(0.5f);
-        Assert.Equal(switchesOnLater ? "music effect button" : "", _fixture.Heard);
+        Assert.Equal(switchesOnLater ? "music effect button" : "", _fixture.AudibleClips);
     }
 
     [Theory, InlineData(true), InlineData(false)]
@@ -477,10 +477,10 @@ public sealed class AudioManagerTests : IDisposable
         _fixture.Wait(0.5f);
         App.SetWindowState(isVisible: true, isFocused: false);
         _fixture.Wait(0.5f);
-        Assert.Equal(isSilent ? "" : "music effect own", _fixture.Heard);
+        Assert.Equal(isSilent ? "" : "music effect own", _fixture.AudibleClips);
         App.SetWindowState(isVisible: true, isFocused: true);
         _fixture.Wait(0.5f);
-        Assert.Equal("music effect own", _fixture.Heard);
+        Assert.Equal("music effect own", _fixture.AudibleClips);
     }
 
     [Theory]
@@ -524,7 +524,7 @@ public sealed class AudioManagerTests : IDisposable
             ["closeHub"] = () => KestryNetworkHubButtonManager.Instance.Pause(false),
             ["mute"] = () => Audio.MuteSFX()
         });
-        Assert.Equal(expected, _fixture.Heard);
+        Assert.Equal(expected, _fixture.AudibleClips);
     }
 
     [Theory, InlineData("ad 0.2", ""), InlineData("ad endAd 0.2", "fountain"), InlineData("hub 0.2", ""), InlineData("hub ad closeHub endAd 0.2", "fountain")]
@@ -542,7 +542,7 @@ public sealed class AudioManagerTests : IDisposable
             ["hub"] = static () => KestryNetworkHubButtonManager.Instance.Pause(true),
             ["closeHub"] = static () => KestryNetworkHubButtonManager.Instance.Pause(false)
         });
-        Assert.Equal(expected, _fixture.Heard);
+        Assert.Equal(expected, _fixture.AudibleClips);
     }
 
     [Fact]
@@ -551,7 +551,7 @@ public sealed class AudioManagerTests : IDisposable
         Audio.PlayMusic(_fixture.Clip("music"), crossFade: false);
         Objects.DestroyNow(Objects.New("Other").Add<AudioManager>().Object);
         _fixture.Wait(0.1f);
-        Assert.Equal((Audio, "music"), (AudioManager.Instance, _fixture.Heard));
+        Assert.Equal((Audio, "music"), (AudioManager.Instance, _fixture.AudibleClips));
 
         Objects.DestroyNow(Audio.Object);
         Assert.True(AudioManager.IsInstanceNull);
@@ -570,7 +570,7 @@ public sealed class AudioManagerTests : IDisposable
         _fixture.Wait(1.1f);
         Assert.InRange(_fixture.Level, 0.4f, 0.8f);
         _fixture.Wait(0.3f);
-        Assert.Equal("music", _fixture.Heard);
+        Assert.Equal("music", _fixture.AudibleClips);
     }
 
     [Fact]
@@ -615,7 +615,7 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(1, ended);
         Audio.ResumeVOSFX();
         _fixture.Wait(0.3f);
-        Assert.Equal((1, "voice"), (ended, _fixture.Heard));
+        Assert.Equal((1, "voice"), (ended, _fixture.AudibleClips));
         _fixture.Wait(0.3f);
         Assert.Equal(2, ended);
 
@@ -623,16 +623,16 @@ public sealed class AudioManagerTests : IDisposable
         Audio.PauseVOSFX();
         Audio.PlayVOSFX(_fixture.Clip("other", 1));
         _fixture.Wait(2);
-        Assert.Equal((3, ""), (ended, _fixture.Heard));
+        Assert.Equal((3, ""), (ended, _fixture.AudibleClips));
         Audio.ResumeVOSFX();
         _fixture.Wait(0.5f);
-        Assert.Equal("other", _fixture.Heard);
+        Assert.Equal("other", _fixture.AudibleClips);
         Audio.EnableVO(false);
         ended = 0;
         Audio.PlayVOSFX(_fixture.Clip("third"));
         Assert.Equal(1, ended);
         _fixture.Wait(0.1f);
-        Assert.Equal((2, ""), (ended, _fixture.Heard));
+        Assert.Equal((2, ""), (ended, _fixture.AudibleClips));
     }
 
     [Fact]
@@ -642,9 +642,9 @@ public sealed class AudioManagerTests : IDisposable
         Audio.VOSFXComplete += () => Audio.PlayVOSFX(next);
         Audio.PlayVOSFX(first);
         _fixture.Wait(0.5f);
-        Assert.Equal("first", _fixture.Heard);
+        Assert.Equal("first", _fixture.AudibleClips);
         _fixture.Wait(1);
-        Assert.Equal("next", _fixture.Heard);
+        Assert.Equal("next", _fixture.AudibleClips);
     }
 
     [Fact]

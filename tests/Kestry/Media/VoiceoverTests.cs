@@ -131,15 +131,15 @@ public sealed class VoiceoverTests : IDisposable
         Create<Voiceover>("A");
         Create<AddressableVoiceover>("B");
         Do("A 0.4");
-        Assert.Equal("A", _fixture.Heard);
+        Assert.Equal("A", _fixture.AudibleClips);
         Do("0.2 B 0.4");
-        Assert.Equal("B", _fixture.Heard);
+        Assert.Equal("B", _fixture.AudibleClips);
         Do("unfocus 1");
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
         Do("focus 0.05");
-        Assert.Equal("B", _fixture.Heard);
+        Assert.Equal("B", _fixture.AudibleClips);
         Do("0.2 A 0.1 off 0.1");
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
     }
 
     /// <param name="musicVolume">The expected volume of the music.</param>
@@ -173,11 +173,11 @@ public sealed class VoiceoverTests : IDisposable
         var member = Create<AddressableVoiceover>("M", seconds: 1);
         CreateAsset<RandomVoiceover>("Any", "").Voiceovers.Add(member);
         Do("A 0.2 A 0.3");
-        Assert.Equal("A", _fixture.Heard);
+        Assert.Equal("A", _fixture.AudibleClips);
         Do("1 Any 0.2 Any 0.3");
-        Assert.Equal("M", _fixture.Heard);
+        Assert.Equal("M", _fixture.AudibleClips);
         Do("1 Any 0.3");
-        Assert.Equal("M", _fixture.Heard);
+        Assert.Equal("M", _fixture.AudibleClips);
     }
 
     [Fact]
@@ -206,15 +206,15 @@ public sealed class VoiceoverTests : IDisposable
         {
             _fixture.Wait(0.1f);
             if (i == 7) Request("Story");                    // the request is ignored, and the sequence skips nothing
-            if (audible.Count == 0 || audible[^1] != _fixture.Heard) audible.Add(_fixture.Heard);
+            if (audible.Count == 0 || audible[^1] != _fixture.AudibleClips) audible.Add(_fixture.AudibleClips);
         }
         Assert.Equal(["1st", "2nd", "1st", "3rd", ""], audible);
         Assert.Equal("Story starts, Story starts, Story is ignored, Story starts, Story ends, Story starts, Story starts, Story ends", string.Join(", ", _events));
 
         Do("0.5 Story 0.1");
-        Assert.Equal("", _fixture.Heard);                    // the cooldown lasts for a second after the last voiceover
+        Assert.Equal("", _fixture.AudibleClips);                    // the cooldown lasts for a second after the last voiceover
         Do("0.7 Story 0.7 stopCurrent 0.1");
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
     }
 
     [Theory, InlineData("Exhaustive", false), InlineData("PreviousExcluded", true)]
@@ -356,12 +356,12 @@ public sealed class VoiceoverTests : IDisposable
         (_fixture.Audio.UseAddressableVO, _fixture.Audio.UseLocalizedVO) = (!isPackaged, true);
         _fixture.Audio.PlayVOSFX("Hello");
         _fixture.Wait(0.1f);
-        Assert.Equal("Hello", _fixture.Heard);
+        Assert.Equal("Hello", _fixture.AudibleClips);
         _fixture.Audio.StopVOSFX();
 
         Narrator.Play(hello, localeOverride: "en");
         _fixture.Wait(0.1f);
-        Assert.Equal("en/Hello", _fixture.Heard);
+        Assert.Equal("en/Hello", _fixture.AudibleClips);
     }
 
     [Fact]
@@ -373,9 +373,9 @@ public sealed class VoiceoverTests : IDisposable
         Do("0.3 A 0.1");
         Assert.Equal(2, _fixture.Level, 0.01f);
         Do("0.2");
-        Assert.Equal("A", _fixture.Heard);
+        Assert.Equal("A", _fixture.AudibleClips);
         Do("0.3");
-        Assert.Equal("", _fixture.Heard);
+        Assert.Equal("", _fixture.AudibleClips);
         Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<AudioClip>("Audio/VO/Nobody"));
         _fixture.Audio.PlayVOSFX("Nobody");
     }

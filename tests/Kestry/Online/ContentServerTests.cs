@@ -11,7 +11,7 @@ public sealed class ContentServerTests : IDisposable
     private readonly Play play = new();
     private readonly string folder;
     private readonly ContentServer server;
-    private readonly Listener listener;
+    private readonly LocalHttpServer listener;
 
     public ContentServerTests()
     {
@@ -20,7 +20,7 @@ public sealed class ContentServerTests : IDisposable
         File.WriteAllText(Path.Combine(folder, "songs.txt"), "foobar");
         File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
         WebHosts.Fallback = null;
-        listener = new Listener(0, call => server.Answer(call, call.Address.AbsolutePath[1..]));
+        listener = new LocalHttpServer(0, call => server.Answer(call, call.Address.AbsolutePath[1..]));
     }
 
     public void Dispose()
@@ -65,9 +65,9 @@ public sealed class ContentServerTests : IDisposable
     [Theory, InlineData(true), InlineData(false)]
     public void Fault_injection_cuts_off_real_and_simulated_responses(bool isReal)
     {
-        var faults = new FaultInjection { Cut = 4 };
-        HostResponse Respond(HostRequest call) => faults.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
-        using var cuttingListener = new Listener(0, Respond);
+        var faults = new FaultInjection { MaxResponseLength = 4 };
+        HostResponse Respond(HostRequest call) => faults.Apply(server.Answer(call, call.Address.AbsolutePath[1..]));
+        using var cuttingListener = new LocalHttpServer(0, Respond);
         if (!isReal) WebHosts.Fallback = Respond;
         using var request = WebRequest.Get(new Uri(cuttingListener.Address, "1.0.0/dev/songs.txt"));
         request.Send();

@@ -39,7 +39,7 @@ public sealed class DataServerClientTests : IDisposable
 {
     private readonly TestContent content = new();
     private readonly Play play = new();
-    private readonly DataServer server;
+    private readonly FakeDataServer server;
     private LampConfiguration lamp = null!;
 
     public DataServerClientTests()
@@ -48,7 +48,7 @@ public sealed class DataServerClientTests : IDisposable
         content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
         content.Write("a/Modules/Configurations.asset.json", """{"type": "ConfigurationsInitializer"}""");
         SetOffline(false);
-        server = new DataServer(content);
+        server = new FakeDataServer(content);
         server.Documents["Lamp"] = """{"Power":2}""";
     }
 
@@ -171,7 +171,7 @@ public sealed class DataServerClientTests : IDisposable
     [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all")]
     public void Documents_are_ignored_without_a_valid_public_key(string publicKey)
     {
-        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = DataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
+        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = FakeDataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
         CreateConfiguration();
         StartClient();
         play.StepFor(2);

@@ -66,7 +66,7 @@ public sealed class RandomDocumentSyncTests
     {
         private readonly TestContent content = new();
         private readonly Play play = new();
-        private readonly DataServer server;
+        private readonly FakeDataServer server;
         private TestConfiguration[] configurations = [];
         private string reportedCountry = CountryCodes.Unknown;
         /// <summary>The latest documents: those that the server has sent, or the installed ones.</summary>

@@ -1,6 +1,6 @@
 using Kestry.WebViews;
 
-namespace Kestry.Tests.Platforms;
+namespace Kestry.Tests.Platform;
 
 public sealed class WebViewTests : IDisposable
 {

@@ -1,6 +1,6 @@
 using Kestry.Benchmarking;
 
-namespace Kestry.Tests.Platforms;
+namespace Kestry.Tests.Platform;
 
 public sealed class BenchmarkTests : IDisposable
 {

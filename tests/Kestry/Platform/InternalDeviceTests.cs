@@ -5,7 +5,7 @@ using Kestry.Authentication.Services;
 using Kestry.Platforms;
 using Kestry.Serialization.Json;
 
-namespace Kestry.Tests.Platforms;
+namespace Kestry.Tests.Platform;
 
 /// <summary>The older ways to detect internal devices of the publisher.</summary>
 public sealed class InternalDeviceTests : IDisposable

@@ -4,7 +4,7 @@ using Kestry.Flow;
 using Kestry.Hardware;
 using Kestry.Platforms;
 
-namespace Kestry.Tests.Platforms;
+namespace Kestry.Tests.Platform;
 
 public sealed class PlatformTests : IDisposable
 {
@@ -118,7 +118,7 @@ public sealed class PlatformTests : IDisposable
     [Fact]
     public void Permission_request_raises_one_event_unless_already_granted()
     {
-        Phone.Current.Refused.Add(PermissionMediaType.Camera);
+        Phone.Current.DeniedPermissions.Add(PermissionMediaType.Camera);
         var service = new PermissionsService();
         var events = new List<string>();
         service.Updated += permission => events.Add(permission.ID);
@@ -128,7 +128,7 @@ public sealed class PlatformTests : IDisposable
         play.Step();
         Assert.Equal(["Permission.Camera", "Permission.Camera"], events);
         Assert.False(service.IsAllowed(service.Camera));
-        Phone.Current.Refused.Clear();
+        Phone.Current.DeniedPermissions.Clear();
         Assert.True(service.IsAllowed(new Permission("Permission.Camera")));
     }
 

@@ -1,7 +1,7 @@
 using Kestry.Saving;
 using Kestry.UserData;
 
-namespace Kestry.Tests.Platforms;
+namespace Kestry.Tests.Platform;
 
 public sealed class UserDataTests : IDisposable
 {
@@ -19,11 +19,11 @@ public sealed class UserDataTests : IDisposable
         var id = KestryUserData.Instance.PrivateId;
         Assert.True(Guid.TryParseExact(id, "D", out _));
         Assert.True(KestryUserData.Instance.NewPrivateId);
-        Assert.Equal((id, Id, 1), (Saved(Id), Saved(AndroidUserDataProvider.BackupKeys), GoogleBackupInterop.Changes));
+        Assert.Equal((id, Id, 1), (Saved(Id), Saved(AndroidUserDataProvider.BackupKeys), GoogleBackupInterop.RequestCount));
 
         Preferences.Save();
         Statics.Reset();
-        Assert.Equal((id, false, 0), (KestryUserData.Instance.PrivateId, KestryUserData.Instance.NewPrivateId, GoogleBackupInterop.Changes));
+        Assert.Equal((id, false, 0), (KestryUserData.Instance.PrivateId, KestryUserData.Instance.NewPrivateId, GoogleBackupInterop.RequestCount));
     }
 
     [Theory]
@@ -61,7 +61,7 @@ public sealed class UserDataTests : IDisposable
         UserDataManager.SaveString("ID", "1");
         UserDataManager.SaveString("ID", "1");
         UserDataManager.SaveString("ID", "2");
-        Assert.Equal(("USER_ID,ID", "Other", 3), (Saved(AndroidUserDataProvider.BackupKeys), Saved(AndroidUserDataProvider.RemovedKeys), GoogleBackupInterop.Changes));
+        Assert.Equal(("USER_ID,ID", "Other", 3), (Saved(AndroidUserDataProvider.BackupKeys), Saved(AndroidUserDataProvider.RemovedKeys), GoogleBackupInterop.RequestCount));
     }
 
     [Fact]

@@ -5,7 +5,7 @@ using Kestry.Timing;
 using Kestry.UI;
 using Kestry.UI.Components;
 
-namespace Kestry.Tests.Frame;
+namespace Kestry.Tests.UI;
 
 /// <summary>Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. Counts how far each of them is.</summary>
 public sealed class TimeCounter : Component, IPointerClickHandler

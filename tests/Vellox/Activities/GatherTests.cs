@@ -125,10 +125,10 @@ public sealed class GatherTests : IDisposable
     {
         var questGiver = GetQuestGiver(isTimed);
         GoTo(new Vector3(x, 0, z));
-        play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
+        play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        play.Lead(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
-        play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
+        play.LeadCharacter(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
+        play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
     }
 
     [Fact]
@@ -180,7 +180,7 @@ public sealed class GatherTests : IDisposable
         play.OpenMap();
         play.StepFor(60, 0.1f);                             // the clock is paused
         play.Tap("Back");
-        play.AwaitScreen("NimbrelHeights_Stage");
+        play.AwaitView("NimbrelHeights_Stage");
         Assert.Equal(left, ItemsOnGround.Length);
         int reminderCount = 0;
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
@@ -201,7 +201,7 @@ public sealed class GatherTests : IDisposable
         play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
         play.OpenMap();
         play.Tap("Back");
-        play.AwaitScreen("NimbrelHeights_Stage");
+        play.AwaitView("NimbrelHeights_Stage");
         BringBack(questGiver);
         Assert.Equal(10, CountNewShimmer());
     }

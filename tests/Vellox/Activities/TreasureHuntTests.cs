@@ -108,7 +108,7 @@ public sealed class TreasureHuntTests : IDisposable
     [Fact]
     public void Character_that_follows_a_touch_reaches_all_items_and_quest_givers()
     {
-        play.Change("Brisa");                               // Tansy would start the hoofprint trail instead
+        play.ChangeCharacter("Brisa");                               // Tansy would start the hoofprint trail instead
         var questGiver = StartHunt();
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
@@ -116,8 +116,8 @@ public sealed class TreasureHuntTests : IDisposable
         questGiver = StartHunt();
         play.OpenMap();
         play.Tap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
-        play.Change("Coralie");
+        play.AwaitView("SaltmereBay_Stage");
+        play.ChangeCharacter("Coralie");
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
 
@@ -128,15 +128,15 @@ public sealed class TreasureHuntTests : IDisposable
 
         TreasureHuntNpcSpotHandler StartHunt()
         {
-            play.Lead(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
+            play.LeadCharacter(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
             play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
             return QuestGivers.Single(static questGiver => questGiver.AssociatedItem!.Goal is not null);
         }
 
         void FollowTouchToItem(TreasureHuntNpcSpotHandler questGiver) =>
-            play.Lead(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
+            play.LeadCharacter(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
 
-        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => play.LeadCharacter(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
     }
 
     /// <summary>The gift opens by itself if the player does not tap it.</summary>
@@ -162,7 +162,7 @@ public sealed class TreasureHuntTests : IDisposable
         if (what == "the stage")
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-            play.AwaitScreen("WorldMap");
+            play.AwaitView("WorldMap");
             play.TapOnMap("Beach");
             play.StepUntil(() => EarnedShimmer > earnedBefore);
             Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last one is still missing: it earns a gift, which must not cover the map
@@ -272,7 +272,7 @@ public sealed class TreasureHuntTests : IDisposable
         play.OpenMap();
         play.StepFor(20, 0.1f);
         play.Tap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
+        play.AwaitView("SaltmereBay_Stage");
         Assert.Null(PointerTo(item));
         play.StepFor(11, 0.1f);
         Assert.NotNull(PointerTo(item));

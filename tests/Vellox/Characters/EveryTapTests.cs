@@ -44,7 +44,7 @@ public sealed class EveryTapTests : IDisposable
             {
                 var relativePoint = new Vector2((i % Columns + 0.5f) / Columns, (i / Columns + 0.5f) / Rows);
                 if (!HasEffect(Display.Main.RenderingSize * relativePoint, standpoint)) ignoredTaps.Add($"{relativePoint} on {Touched} from {standpoint}");
-                if (Game.Place?.Name != location) Assert.Fail($"a tap at {relativePoint} led away");
+                if (Game.ActiveStage?.Name != location) Assert.Fail($"a tap at {relativePoint} led away");
             }
         }
         Assert.True(ignoredTaps.Count == 0, $"{ignoredTaps.Count} of {4 * Columns * Rows}:\n{string.Join("\n", ignoredTaps)}");

@@ -130,7 +130,7 @@ public sealed class WalkingTests : IDisposable
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(0, 0, -4.6f));
         play.StepFor(2);
         play.Hand.Press(Display.Main.RenderingSize * new Vector2(0.05f, height));
-        play.StepUntil(() => Game.Place?.Name != "Beach", seconds: 20, delta: 0.1f);
+        play.StepUntil(() => Game.ActiveStage?.Name != "Beach", seconds: 20, delta: 0.1f);
         play.Hand.Lift();
         play.Arrive("SaltmereBay");
     }

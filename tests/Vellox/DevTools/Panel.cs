@@ -21,7 +21,7 @@ internal static class Panel
         play.ClickCorner();
         if (FlowManager.Instance.IsBusy)
         {
-            play.AwaitScreen("AgeGate");
+            play.AwaitView("AgeGate");
             foreach (char digit in Code) play.Tap("Key" + digit);
         }
         play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);

@@ -95,7 +95,7 @@ public sealed class TraysTests : IDisposable
     private static void Reopen(KUICarousel tray)
     {
         tray.Hide(snap: true);
-        tray.ItemManager.ForgetOrder();
+        tray.ItemManager.ResetNewItems();
         tray.Show(snap: true);
     }
 
@@ -278,7 +278,7 @@ public sealed class TraysTests : IDisposable
             var visible = tray.Items.Select(static item => ((LayoutRect)item.Transform).Position.X).Where(static x => x is > -100 and < 1380).Order().ToArray();
             Assert.True(visible[0] < 120 && visible[^1] > 1160, $"gap in the tray: tiles only from {visible[0]} to {visible[^1]}");
             Assert.All(visible.Zip(visible.Skip(1)), static pair => Assert.Equal(144, pair.Second - pair.First, 0.5f));
-            Assert.InRange(tray.Items.Count(static item => item is EditBarCarouselItem { IsPictured: true }), 8, 25);
+            Assert.InRange(tray.Items.Count(static item => item is EditBarCarouselItem { HasIcon: true }), 8, 25);
         }
     }
 }

@@ -16,7 +16,7 @@ public sealed class ArrowKeysTests
         else if (viewName == "QuitPrompt") play.Hand.PressKey(Key.Escape);
         else if (viewName == "SequenceGate") new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" }.ShowAgeGate();
         else if (viewName == "DialogPrompt") new DialogBuilder { MessageText = "?", ConfirmButtonText = "!" }.ShowDialog();
-        play.AwaitScreen(viewName);
+        play.AwaitView(viewName);
         play.StepFor(1);
         var view = Objects.Find(viewName)!;
         var strays = new List<string>();

@@ -31,12 +31,12 @@ public sealed class DoubleTapTests : IDisposable
         Preferences.Set("FtuxDollhouseCompleted", 1);
         Preferences.Set("Intro_WasShown", 1);
         _play.Begin();
-        _play.AwaitScreen("LegalPrompt");
+        _play.AwaitView("LegalPrompt");
         _play.StepFor(1);
         Tap("Yes", "LandingPage");
         OpenAndCloseSettings("LandingPage");
         _play.Hand.PressKey(Key.Escape);
-        _play.AwaitScreen("QuitPrompt");
+        _play.AwaitView("QuitPrompt");
         _play.StepFor(1);
         Tap("Stay", "LandingPage");
 
@@ -61,7 +61,7 @@ public sealed class DoubleTapTests : IDisposable
             _play.StepFor(1);
             Assert.Equal("AgeGate", FlowManager.Instance.CurrentView!.Name);
             _play.Hand.Tap(gear);                            // a later tap is deliberate, and closes the age gate
-            _play.AwaitScreen("LandingPage");
+            _play.AwaitView("LandingPage");
             _play.StepFor(1);                                // sooner, the next tap would count as the second one beside the age gate
         }
     }
@@ -72,9 +72,9 @@ public sealed class DoubleTapTests : IDisposable
         _play.Start();
         _play.StepFor(1);
         _play.Tap("Gear");
-        _play.AwaitScreen("AgeGate");
+        _play.AwaitView("AgeGate");
         _play.Hand.Tap(new(632, 40));
-        _play.AwaitScreen("LandingPage");
+        _play.AwaitView("LandingPage");
     }
 
     [Fact]
@@ -94,7 +94,7 @@ public sealed class DoubleTapTests : IDisposable
             Assert.Equal("WorldMap", FlowManager.Instance.CurrentView!.Name);
         }
         _play.Hand.Tap(Play.PointOf(Objects.Find("Back")!));
-        _play.AwaitScreen("SaltmereBay_Stage");
+        _play.AwaitView("SaltmereBay_Stage");
     }
 
     private void OpenAndCloseMap(string stageView)
@@ -123,7 +123,7 @@ public sealed class DoubleTapTests : IDisposable
         var points = PointsOf(button);
         Assert.NotEmpty(points);
         _play.Hand.Tap(Play.PointOf(button.Object));
-        _play.AwaitScreen(view);
+        _play.AwaitView(view);
         for (int i = 0; i < 6; i++, _play.StepFor(0.2f))
             foreach (var point in points)
                 if (ButtonAt(point) is { } hit && IsNavigation(hit)) Assert.Fail($"A second tap on \"{name}\" would press \"{hit.Name}\" of {view}");

@@ -8,10 +8,10 @@ public sealed class QuitConfirmationTests
         using var play = new Play();
         play.Start();
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("QuitPrompt");
+        play.AwaitView("QuitPrompt");
         play.StepFor(1);
         play.Tap(answer);
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
         play.StepFor(1);
         Assert.Equal(isQuitting, App.IsQuitting);
     }
@@ -25,21 +25,21 @@ public sealed class QuitConfirmationTests
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
         play.StepFor(1);
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("QuitPrompt");
+        play.AwaitView("QuitPrompt");
         Assert.Equal("Home", IconName());
         play.StepFor(1);
         play.Tap("Leave");
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
         play.StepUntil(static () => !Game.IsCovered);
         play.StepFor(1);
         Assert.False(App.IsQuitting);
 
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("QuitPrompt");
+        play.AwaitView("QuitPrompt");
         Assert.Equal("Door", IconName());
         play.StepFor(1);
         play.Tap("Stay");
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
         play.StepFor(1);
         play.Tap("Play");
         play.Arrive("SaltmereBay");

@@ -62,7 +62,7 @@ public sealed class FlightShowTests : IDisposable
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
         Choose();
-        _play.AwaitScreen("SaltmereBay_Stage");
+        _play.AwaitView("SaltmereBay_Stage");
         _play.StepUntil(static () => !Game.IsCovered);
         Assert.True(IsAtStar);
         _play.Travel("Beach");
@@ -84,9 +84,9 @@ public sealed class FlightShowTests : IDisposable
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
         Stages.Stage? covered = null;
-        CoreServices.Get<ILoadingScreensService>()!.LoadingScreenShown += (_, _) => covered = Game.Place;
+        CoreServices.Get<ILoadingScreensService>()!.LoadingScreenShown += (_, _) => covered = Game.ActiveStage;
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        _play.AwaitScreen("FlightShow");
+        _play.AwaitView("FlightShow");
         Assert.NotNull(covered);
         _play.StepUntil(static () => !Game.IsCovered);
     }
@@ -105,7 +105,7 @@ public sealed class FlightShowTests : IDisposable
         if (view == "WorldMap") _play.Tap("MapButton");
         else _play.Hand.PressKey(Key.Escape);
         _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == view);
-        _play.AwaitScreen("FlightShow");
+        _play.AwaitView("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);
 
@@ -155,7 +155,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(5);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         WalkOntoStar();
-        _play.AwaitScreen("FlightShow");
+        _play.AwaitView("FlightShow");
 
         void WalkOntoStar()
         {
@@ -175,9 +175,9 @@ public sealed class FlightShowTests : IDisposable
         Draw("Circle", part: 1);
         AwaitScore();
         _play.StepUntil(static () => Objects.FindActive<MoveEffect>().Any());
-        _play.GoStraightTo("Beach");
+        _play.EnterDirectly("Beach");
         _play.StepFor(3);
-        Assert.Equal("Beach", Game.Place!.Name);
+        Assert.Equal("Beach", Game.ActiveStage!.Name);
     }
 
     [Fact]
@@ -229,7 +229,7 @@ public sealed class FlightShowTests : IDisposable
         Assert.InRange(character.SceneObject!.Transform.Position.X - star.X, 2.5f, 4);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         Go(star);
-        _play.AwaitScreen("FlightShow");
+        _play.AwaitView("FlightShow");
 
         void Go(Vector3 destination) => character.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: false);
     }
@@ -243,14 +243,14 @@ public sealed class FlightShowTests : IDisposable
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
         _play.StepUntil(static () => Stages.Stage.GetActiveCharacter()?.SceneObject != null);
-        var stage = (AdventureStage)Game.Place!;
+        var stage = (AdventureStage)Game.ActiveStage!;
         stage.HideStageHotspots();                           // as during a mission
         var edge = Objects.FindActive<MinigameHotspot>().Single().Transform.Position + new Vector3(-2.1f, 0, 0);
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, edge);  // inside the hotspot
         _play.StepFor(0.5f);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         stage.ShowStageHotspots();
-        _play.AwaitScreen("FlightShow");
+        _play.AwaitView("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
         _play.StepFor(1);                                    // until the tray is open
     }

@@ -76,7 +76,7 @@ public sealed class MinigameTests
             play.StepUntil(() => shown == times);
             minigame.StepForward();
             minigame.Unload();
-            play.GoStraightTo("SaltmereBay");
+            play.EnterDirectly("SaltmereBay");
         }
         Assert.Equal(["first started", "first unloaded", "first started", "first unloaded"], _events);
     }

@@ -78,13 +78,13 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
 
     private void AnswerNumberChallenge()
     {
-        play.AwaitScreen("AgeGate");
+        play.AwaitView("AgeGate");
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
     }
 
     private void AnswerShirtChallenge()
     {
-        play.AwaitScreen("AgeGate");
+        play.AwaitView("AgeGate");
         play.StepFor(1);
         var answer = ((ExitGateChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
         play.Hand.Tap(Play.PointOf(Objects.FindActive<KUIButton>().First(shirt => shirt.Text is { } text && text != null && text.Value == answer).Object));
@@ -333,9 +333,9 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         {
             play.StepUntil(static () => KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
             TapOn("Toys", "Face");
-            play.AwaitScreen("AgeGate");
+            play.AwaitView("AgeGate");
             play.Hand.PressKey(Key.Escape);
-            play.AwaitScreen("CrystalLumenhall_Stage");
+            play.AwaitView("CrystalLumenhall_Stage");
             play.StepFor(1);
             Assert.True(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
         }
@@ -355,19 +355,19 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         if (step == "first age gate")
         {
             TapOn("Toys", "Face");
-            play.AwaitScreen("AgeGate");
+            play.AwaitView("AgeGate");
         }
         else if (step != "button")
         {
             OpenHub();
             if (step != "hub") TapOn("Shelf", "MGA");
-            if (step == "second age gate") play.AwaitScreen("AgeGate");
+            if (step == "second age gate") play.AwaitView("AgeGate");
         }
         isOnline = false;
         KestryInternetReachability.Refresh();
         play.StepFor(1);
         if (step == "first age gate") AnswerNumberChallenge();
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.StepFor(1);
         Assert.Null(Hub);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());

@@ -14,11 +14,11 @@ public sealed class LegalTermsTests
             play.Begin();
             if (launch == 0)
             {
-                play.AwaitScreen("LegalPrompt");
+                play.AwaitView("LegalPrompt");
                 play.StepFor(1);
                 play.Tap("Yes");
             }
-            play.AwaitScreen("LandingPage");
+            play.AwaitView("LandingPage");
             play.Restart();
         }
     }

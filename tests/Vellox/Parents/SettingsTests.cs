@@ -36,7 +36,7 @@ public sealed class SettingsTests
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
 
         play.Tap("Home");
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
         play.Restart();
         play.Start();
         Assert.Equal(("de", true), (CoreServices.Get<ILocalizationService>()!.Locale!.ID, AudioManager.Instance.IsMusicMuted));
@@ -68,7 +68,7 @@ public sealed class SettingsTests
         play.OpenSettings();
         Assert.True(GetActiveCameras().Count < cameras.Count);
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         Assert.Equal(cameras, GetActiveCameras());
         play.TapOnMap("Beach");
         play.Arrive("Beach");
@@ -94,7 +94,7 @@ public sealed class SettingsTests
         Assert.Empty(Objects.FindActive<AgeGate>());
         button.OnMoreAppsClosed();
         button.OnButtonFire();
-        play.AwaitScreen("AgeGate");
+        play.AwaitView("AgeGate");
     }
 
     [Fact]
@@ -105,7 +105,7 @@ public sealed class SettingsTests
         play.OpenSettings();
         Assert.Null(Objects.FindActive<AdvertisementsSection>().SingleOrDefault());
         play.Tap("Home");
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
 
         KestryNetworkHubWrapper.Load();
         AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": true, "CanToggleAdvertisement": true}""");
@@ -179,10 +179,10 @@ public sealed class SettingsTests
         {
             ScrollTo(Row(name));
             play.Tap(name);
-            play.AwaitScreen("DialogPrompt");
+            play.AwaitView("DialogPrompt");
             Assert.Contains(Objects.FindActive<KUIText>(), static text => text.Object.InParents<KUITextContent>() is not null && text.Value!.Length > 30);
             play.Hand.PressKey(Key.Escape);
-            play.AwaitScreen("Settings");
+            play.AwaitView("Settings");
         }
 
         static SceneObject Row(string name) => Objects.Find(name) ?? throw new KeyNotFoundException(name);
@@ -201,15 +201,15 @@ public sealed class SettingsTests
     private static SceneObject In(string row, string name) => Objects.Find(row)!.Transform.FindBelow(name)!.Object;
 }
 
-internal static class SettingsVisit
+internal static class SettingsExtensions
 {
     /// <summary>Taps the gear and passes the age gate.</summary>
     public static void OpenSettings(this Play play)
     {
         play.Tap("Gear");
-        play.AwaitScreen("AgeGate");
+        play.AwaitView("AgeGate");
         foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer) play.Tap("Key" + digit);
-        play.AwaitScreen("Settings");
+        play.AwaitView("Settings");
         play.Step(3);
     }
 }

@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Tests;
 /// </summary>
 internal static class Layouts
 {
-    public static List<SceneObject> SetOut(Play play, string location)
+    public static List<SceneObject> LoadAll(Play play, string location)
     {
         var layouts = Files.Below("Scenes").Where(file => file.Path["Scenes/".Length..].StartsWith(location.Replace("Nimbrel", ""), StringComparison.Ordinal) && !file.Path.EndsWith("Scenery", StringComparison.Ordinal) && !file.Path.EndsWith("Stage", StringComparison.Ordinal));
         var handles = layouts.SelectMany(layout => play.Load(layout.Path["Scenes/".Length..], LoadMode.Additive).Roots).SelectMany(static root => root.AllInChildren<ObjectProxy>())
@@ -19,7 +19,7 @@ internal static class Layouts
     }
 
     /// <summary>Loads all objects of the stage, including those that are usually loaded only when the player character comes near.</summary>
-    public static void ShowEverything(Play play)
+    public static void LoadAllProxies(Play play)
     {
         var proxies = Objects.FindActive<ObjectProxy>();
         foreach (var proxy in proxies)

@@ -44,7 +44,7 @@ public sealed class PathTests
     /// <summary>
     /// The height of a character is that of the ground below it. If flowers were part of the ground mesh, the character would hop from one to the next.
     /// </summary>
-    [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
+    [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Walkable_ground_has_no_small_bumps(string location)
     {
         const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;  // metres; higher bumps are the posts at the edge of bridges

@@ -32,13 +32,13 @@ public sealed class SpawnPointTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Locations => Game.PlacesOutdoors;
+    public static TheoryData<string> Locations => Game.OutdoorLocations;
 
     private void Open(string location)
     {
         play.StartIn(location);
-        Layouts.SetOut(play, location);
-        Layouts.ShowEverything(play);
+        Layouts.LoadAll(play, location);
+        Layouts.LoadAllProxies(play);
     }
 
     /// <summary>NPCs that always stay at one position have to leave space for those that walk around.</summary>

@@ -23,7 +23,7 @@ public sealed class TouchTargetTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Locations => Game.PlacesOutdoors;
+    public static TheoryData<string> Locations => Game.OutdoorLocations;
 
     private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
 
@@ -101,7 +101,7 @@ public sealed class TouchTargetTests : IDisposable
     public void Quest_givers_have_space_for_a_conversation(string location)
     {
         play.StartIn(location);
-        var obstacles = Layouts.SetOut(play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
+        var obstacles = Layouts.LoadAll(play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
             .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))).ToArray();
         var questGivers = QuestGivers(location).ToArray();
         var failures = new List<string>();
@@ -150,7 +150,7 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var instances = Layouts.SetOut(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // the parent proxies, which may have created further instances
+        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // the parent proxies, which may have created further instances
         var failures = new SortedSet<string>();
         foreach (var current in instances)
         {

@@ -32,7 +32,7 @@ public sealed class VisibilityTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Locations => Game.PlacesOutdoors;
+    public static TheoryData<string> Locations => Game.OutdoorLocations;
 
     private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static ICharacterNavigator PlayerNavigator => Character.GetCachedComponent<ICharacterNavigator>()!;
@@ -116,11 +116,11 @@ public sealed class VisibilityTests : IDisposable
         play.StartIn(location);
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
-        Layouts.SetOut(play, location);
+        Layouts.LoadAll(play, location);
         foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
         foreach (var component in Objects.FindActive<StageHotspot>()) Objects.Destroy(component.Object);
-        Layouts.ShowEverything(play);
+        Layouts.LoadAllProxies(play);
         Objects.FindActive<CloserLook>().Single().Enabled = false;
         AddColliders();
     }

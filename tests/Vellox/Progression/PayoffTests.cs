@@ -152,7 +152,7 @@ public sealed class PayoffTests : IDisposable
         play.Hand.Press(Play.PointOf(Objects.Find("MapButton")!));
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         play.Hand.Lift();
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.StepFor(2);
         Assert.Null(Objects.Find("Dusk"));
         play.Tap("Back");
@@ -167,7 +167,7 @@ public sealed class PayoffTests : IDisposable
         play.StepUntil(static () => Objects.Find("Sun") is not null);
         Assert.True(IsInFrontOf("Sun", "MapButton"));
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("QuitPrompt");
+        play.AwaitView("QuitPrompt");
         play.StepFor(0.5f);
         Assert.True(IsInFrontOf("Stay", "Sun"));
         play.Tap("Stay");

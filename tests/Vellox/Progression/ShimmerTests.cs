@@ -119,12 +119,12 @@ public sealed class ShimmerTests : IDisposable
     {
         var before = Owned();
         var giver = Objects.FindFirst<TreasureHuntNpcSpotHandler>()!.NPCSpot!.Transform;
-        play.Lead(() => giver.Position, until: IsInMission);
+        play.LeadCharacter(() => giver.Position, until: IsInMission);
         while (Gift is null)
         {
-            play.Lead(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
+            play.LeadCharacter(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
             play.StepFor(2);                                // the last ones are still flying into the bar
-            if (Gift is null) play.Travel(Game.Place!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
+            if (Gift is null) play.Travel(Game.ActiveStage!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
         }
         OpenGift();
         play.StepUntil(() => Gift is null && !Bar.IsHidden, seconds: 12);
@@ -165,10 +165,10 @@ public sealed class ShimmerTests : IDisposable
         OpenGift();
         play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("QuitPrompt");
+        play.AwaitView("QuitPrompt");
         play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
         play.Hand.PressKey(Key.Escape);
-        play.AwaitScreen("SaltmereBay_Stage");
+        play.AwaitView("SaltmereBay_Stage");
         play.StepFor(2);
         play.OpenMap();
     }
@@ -204,7 +204,7 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => FindShimmers().Count == count + 3);
         play.StepFor(1.3f);                                 // they are on the ground, and would soon be collected automatically
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
-        while (Game.Place?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
+        while (Game.ActiveStage?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
         {
             Assert.Null(Gift);
             play.Step();
@@ -228,7 +228,7 @@ public sealed class ShimmerTests : IDisposable
         Counter.Value = 20;
         play.StepUntil(() => Gift is not null);
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.StepFor(1);
         Assert.Null(Objects.FindFirst<ShimmerPayoffController>());
         Assert.NotEqual(before, Owned());
@@ -244,7 +244,7 @@ public sealed class ShimmerTests : IDisposable
     {
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         Counter.Value = 20;
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.StepFor(1);
         play.Tap("Back");
         OpenGift();

@@ -192,7 +192,7 @@ public sealed class CarryingTests : IDisposable
         play.StepFor(2);
         Assert.True(IsVisible(-0.25f) || IsVisible(0.25f), $"{crate.Transform.Position}");
 
-        bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsCutBy(flower.Get<MeshRenderer>()!, out _);
+        bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
     }
 
     /// <summary>On the open lawn, at its front edge, and on top of another crate.</summary>

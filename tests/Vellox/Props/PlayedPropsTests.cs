@@ -45,7 +45,7 @@ public sealed class PlayedPropsTests : IDisposable
     [Fact]
     public void Second_tap_on_a_chair_does_not_redirect_the_character()
     {
-        play.GoStraightTo("Beach");
+        play.EnterDirectly("Beach");
         CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(2.8f, 0, -0.8f));
         play.StepFor(3);
         var chair = FindProp("DeckChairTeal1");
@@ -245,7 +245,7 @@ public sealed class PlayedPropsTests : IDisposable
         foreach (var (location, name, edge) in (ReadOnlySpan<(string, string, Vector3)>)
             [("SaltmereBay", "SquareBall", new(9, 1, 4)), ("Beach", "SandBall", new(2, 1, 18)), ("Garden", "Carrot3", new(0, 1, -27)), ("NimbrelHeights", "ToyBall1", new(-30, 1, -2))])
         {
-            if (Game.Place!.Name != location) play.Travel(location);
+            if (Game.ActiveStage!.Name != location) play.Travel(location);
             play.StepFor(1);
             var initialPosition = FindProp(name).Position;
             FindProp(name).Position = edge;
@@ -415,7 +415,7 @@ public sealed class PlayedPropsTests : IDisposable
         play.Travel("Beach");
         var skittles = Array.ConvertAll((string[])["Skittle1", "Skittle2", "Skittle3", "SkittleTeal1", "SkittleTeal2", "SkittleTeal3"], FindProp);
         var before = Array.ConvertAll(skittles, static skittle => skittle.Position);
-        play.Lead(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
+        play.LeadCharacter(() => before[0], until: () => skittles.Zip(before).Any(static pair => Vector3.Distance(pair.First.Position, pair.Second) > 0.1f));
     }
 
     private static void AssertAt(Vector3 expected, string name) =>

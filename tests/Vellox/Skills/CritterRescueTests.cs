@@ -62,8 +62,8 @@ public sealed class CritterRescueTests : IDisposable
             play.StepFor(4);
             face = Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object;
             if (face.ActiveInHierarchy) return true;
-            play.GoStraightTo("SaltmereBay");
-            play.GoStraightTo("Beach");
+            play.EnterDirectly("SaltmereBay");
+            play.EnterDirectly("Beach");
             return false;
         }, seconds: 300);
         return face;
@@ -151,7 +151,7 @@ public sealed class CritterRescueTests : IDisposable
     [Theory, InlineData(0.05f), InlineData(0.1f), InlineData(0.15f)]
     public void Low_frame_rate_triggers_no_reminder_while_the_character_follows_the_gull(float frame)
     {
-        play.GoStraightTo("SaltmereBay");
+        play.EnterDirectly("SaltmereBay");
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
@@ -192,17 +192,17 @@ public sealed class CritterRescueTests : IDisposable
     {
         Choose("Garrow");
         FollowTouch(until: static () => IsGuideWaiting);
-        play.Change("Brisa");
+        play.ChangeCharacter("Brisa");
         Assert.False(Rescue.IsActive);
-        play.Change("Garrow");
+        play.ChangeCharacter("Garrow");
         FollowTouch(until: static () => HaystackPosition is not null);
-        play.Lead(static () => HaystackPosition, until: static () => !Rescue.IsActive);
+        play.LeadCharacter(static () => HaystackPosition, until: static () => !Rescue.IsActive);
 
         void FollowTouch(Func<bool> until)
         {
-            play.Lead(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? GullPosition : null, until: static () => Rescue.IsActive);
+            play.LeadCharacter(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true } ? GullPosition : null, until: static () => Rescue.IsActive);
             AwaitTrail();
-            play.Lead(static () => GullPosition, until);
+            play.LeadCharacter(static () => GullPosition, until);
         }
     }
 
@@ -278,7 +278,7 @@ public sealed class CritterRescueTests : IDisposable
         FollowGull(static () => !Rescue.CanCritterMove);
         play.StepFor(1);
         Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.TapOnMap("SaltmereBay");
         play.Arrive("SaltmereBay");
         Assert.Equal(20, SkillShimmer);
@@ -318,7 +318,7 @@ public sealed class CritterRescueTests : IDisposable
     {
         Choose("Brisa");
         var before = Character!.GetCachedComponent<CharacterNavigator>()!;
-        play.Change("Garrow");
+        play.ChangeCharacter("Garrow");
         AwaitGull();
         before.SetPosition(GullPosition + new Vector3(1.4f * side, 0, -0.55f));
         ActiveNavigator.SetPosition(GullPosition + new Vector3(0.2f * side, 0, -1.2f));
@@ -397,7 +397,7 @@ public sealed class CritterRescueTests : IDisposable
         play.StepFor(6, 0.1f);
         Assert.False(Trail.IsActive);
         play.Tap("Back");
-        play.AwaitScreen("Beach_Stage");
+        play.AwaitView("Beach_Stage");
         AwaitTrail();
         var start = GullPosition;
         play.StepUntil(() => GullPosition != start);
@@ -406,7 +406,7 @@ public sealed class CritterRescueTests : IDisposable
         play.StepFor(20, 0.1f);
         Assert.Equal(pausedPosition, GullPosition);
         play.Tap("Back");
-        play.AwaitScreen("Beach_Stage");
+        play.AwaitView("Beach_Stage");
         RescueCritter();
     }
 

@@ -150,16 +150,16 @@ public sealed class HoofprintTests : IDisposable
         play.StepUntil(() => Trail.IsActive, seconds: 8);
         var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
         var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
-        play.Lead(() => away, until: static () => ReturnMarkerPosition is not null);
-        play.Lead(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
+        play.LeadCharacter(() => away, until: static () => ReturnMarkerPosition is not null);
+        play.LeadCharacter(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
         Assert.True(Trail.IsActive);
         FollowTouchAlongTrail();
 
-        void FollowTouchToStart(Func<bool> until) => play.Lead(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
+        void FollowTouchToStart(Func<bool> until) => play.LeadCharacter(() => Skill.CurrentStartPoint is null ? null : StartPosition, until);
 
         void FollowTouchAlongTrail()
         {
-            play.Lead(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
+            play.LeadCharacter(() => Trail.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => IsRepairAnimationPlaying);
             play.StepUntil(() => !Skill.IsActive);
         }
     }
@@ -275,7 +275,7 @@ public sealed class HoofprintTests : IDisposable
         play.StepFor(20, 0.1f);
         Assert.False(Trail.IsActive);
         play.Tap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
+        play.AwaitView("SaltmereBay_Stage");
         play.StepFor(3);
         Assert.False(Trail.IsActive);
         play.StepUntil(() => Trail.IsActive, seconds: 4);
@@ -290,7 +290,7 @@ public sealed class HoofprintTests : IDisposable
         play.StepFor(1);
         Assert.True(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
         Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         int earned = EarnedShimmer;
         play.TapOnMap("Beach");
         play.Arrive("Beach");

@@ -14,7 +14,7 @@ public sealed class TrailsTests
     {
         using var play = new Play();
         Objects.Copy(Resources.Load<SceneObject>($"Scenery/{stageName}/Ways")!);
-        Assert.NotEmpty(Layouts.SetOut(play, stageName));
+        Assert.NotEmpty(Layouts.LoadAll(play, stageName));
         var walker = Objects.New("Walker").Add<Navigator>();
         (walker.Speed, walker.Acceleration, walker.AutoBraking) = (3, 20, false);
         var pool = Objects.New("Marks").Add<GameObjectPool>();
@@ -41,7 +41,7 @@ public sealed class TrailsTests
     public void Trails_and_gather_missions_ignore_the_letter_case_of_stage_names()
     {
         using var play = new Play();
-        Assert.True(GatherService.IsAt("nimbrelheights"));
+        Assert.True(GatherService.HasMissionsAt("nimbrelheights"));
         var rescue = new CritterRescueActivityManager("BEACH");
         Assert.NotNull(rescue.FollowPath);
         rescue.CleanupActivity();

@@ -138,7 +138,7 @@ public sealed class NarrationTests : IDisposable
         void CloseMap()
         {
             play.Tap("Back");
-            play.AwaitScreen("SaltmereBay_Stage");
+            play.AwaitView("SaltmereBay_Stage");
             play.StepFor(1);                                // until the map button has appeared
         }
     }
@@ -167,7 +167,7 @@ public sealed class NarrationTests : IDisposable
         play.Tap("Tansy");
         Expect(5, "VO_FRIEND_TANSY");
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
-        play.AwaitScreen("FlightShow");
+        play.AwaitView("FlightShow");
         Expect(8, "VO_SHOW_CHOOSE");
         play.StepFor(1);                                    // until the buttons have appeared
         play.Hand.Press(Display.Main.RenderingSize / 2);    // touching something else does not delay the reminder

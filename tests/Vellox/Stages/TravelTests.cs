@@ -33,7 +33,7 @@ public sealed class TravelTests
         play.StartIn("Beach");
         Assert.True(Journey.Begin(action, startPosition: null));
         play.StepFor(3);
-        play.AwaitScreen(view);
+        play.AwaitView(view);
         Assert.False(Game.IsCovered);
     }
 
@@ -60,7 +60,7 @@ public sealed class TravelTests
         App.ChangeDisplays();
         play.StepFor(0.1f);
         play.TapOnMap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
+        play.AwaitView("SaltmereBay_Stage");
         play.StepFor(1);
         play.Travel("Beach");
     }
@@ -70,10 +70,10 @@ public sealed class TravelTests
     {
         using var play = new Play();
         play.StartIn("Beach");
-        foreach (var composition in Game.Place!.Compositions) Objects.DestroyNow(composition.Probe!.Object);
+        foreach (var composition in Game.ActiveStage!.Compositions) Objects.DestroyNow(composition.Probe!.Object);
         play.OpenMap();
         play.TapOnMap("Beach");
-        play.AwaitScreen("Beach_Stage");
+        play.AwaitView("Beach_Stage");
     }
 
     [Fact]
@@ -83,12 +83,12 @@ public sealed class TravelTests
         play.StartIn("Beach");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        var stage = Game.Place;
+        var stage = Game.ActiveStage;
         var spawnPoint = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
         Assert.True(GetDistance() > 5);
         Journey.Begin("GO_TO_SLMBEACH_STAGE", BeachTags.BeachTownAccessSpawnPoint);
         play.StepUntil(() => GetDistance() < 1 && !Game.IsCovered);
-        Assert.Same(stage, Game.Place);
+        Assert.Same(stage, Game.ActiveStage);
 
         float GetDistance() => Vector3.Distance(spawnPoint, CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position);
     }
@@ -102,7 +102,7 @@ public sealed class TravelTests
         using var play = new Play();
         play.StartIn("SaltmereBay");
         var usedExits = new HashSet<string>();
-        while (GetExits().FirstOrDefault(exit => usedExits.Add($"{Game.Place!.Name} to {exit.DestinationLocationID}")) is { } exit)
+        while (GetExits().FirstOrDefault(exit => usedExits.Add($"{Game.ActiveStage!.Name} to {exit.DestinationLocationID}")) is { } exit)
         {
             var destination = exit.DestinationLocationID.Value;
             CreatePlayer().Transform.Position = exit.Transform.Position;
@@ -111,7 +111,7 @@ public sealed class TravelTests
         var expectedExits = StagesAroundTown.SelectMany(static location => (string[])[$"{location.ID} to SaltmereBay", $"SaltmereBay to {location.ID}"]);
         Assert.Equal(expectedExits.Append("SaltmereBay to CrystalLumenhall").Order(), usedExits.Order());
 
-        static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.Place!.Transform))
+        static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.ActiveStage!.Transform))
             .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // last, because the hall has no exit: the player touches a door there
     }
 
@@ -124,13 +124,13 @@ public sealed class TravelTests
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
         foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // last, because the pumpkin is there
         {
-            play.GoStraightTo(location.ID);
+            play.EnterDirectly(location.ID);
             WalkTo("SaltmereBay");
             WalkTo(location.ID);                            // through the exit where the character has just arrived
         }
 
         var oldPosition = Pumpkin.Position;
-        play.Lead(() => oldPosition, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, oldPosition) < 2);
+        play.LeadCharacter(() => oldPosition, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, oldPosition) < 2);
         var pointer = new AutoplayPointer();
         Assert.True(pointer.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
         play.Hand.Drag(Play.PointOf(Pumpkin.Object), pointer.ScreenPoint, frames: 20);
@@ -144,7 +144,7 @@ public sealed class TravelTests
 
         void WalkTo(string stageName)
         {
-            play.Lead(() => Objects.Find("WaysOut")?.Transform.FindBelow(stageName)?.Position, until: static () => Game.IsCovered);
+            play.LeadCharacter(() => Objects.Find("WaysOut")?.Transform.FindBelow(stageName)?.Position, until: static () => Game.IsCovered);
             play.Arrive(stageName);
         }
     }
@@ -154,7 +154,7 @@ public sealed class TravelTests
     /// <summary>Creates an object that the exits of the stage regard as the player character.</summary>
     private static SceneObject CreatePlayer()
     {
-        var player = Objects.New("Player", Game.Place!.Transform);
+        var player = Objects.New("Player", Game.ActiveStage!.Transform);
         player.Add<GameObjectTags>().Add(StageTags.PlayerCharacter);
         return player;
     }
@@ -182,7 +182,7 @@ public sealed class TravelTests
                 play.OpenMap();                             // also stops the character
                 play.StepFor(3);
                 play.TapOnMap("Back");
-                play.AwaitScreen(stageName + "_Stage");
+                play.AwaitView(stageName + "_Stage");
                 play.StepFor(1);
                 Assert.False(Game.IsCovered, "the character left the stage when the map was closed");
                 navigator.SetDestination(exit.Transform.Position, overrideControlLock: false);
@@ -210,7 +210,7 @@ public sealed class TravelTests
         Assert.True(GetDistanceFromExit() < 0);
         play.StepFor(2);
         play.TapOnMap("Back");
-        play.AwaitScreen("Garden_Stage");
+        play.AwaitView("Garden_Stage");
         navigator.SetDestination(exit.Transform.Position + new Vector3(0, 0, 2), overrideControlLock: false);
         play.StepFor(1);
         Assert.False(Game.IsCovered, "the character left the stage");
@@ -272,7 +272,7 @@ public sealed class TravelTests
         Assert.Null(exit.Object.InChildren<MarkerTarget>()); // no marker leads to a hidden exit
         CreatePlayer().Transform.Position = exit.Transform.Position;
         play.StepFor(2);
-        Assert.Equal("SaltmereBay", Game.Place!.Name);
+        Assert.Equal("SaltmereBay", Game.ActiveStage!.Name);
         exit.ToggleHotspotVisibility(true);
         play.Arrive("CrystalLumenhall");
     }
@@ -286,7 +286,7 @@ public sealed class TravelTests
         Assert.False(Journey.Begin(LocationFlowActions.GetFlowAction(ELocationID.SaltmereBay), null));
         play.Arrive("Beach");
         play.StepFor(3);
-        Assert.Equal("Beach", Game.Place!.Name);
+        Assert.Equal("Beach", Game.ActiveStage!.Name);
     }
 
     [Fact]
@@ -294,7 +294,7 @@ public sealed class TravelTests
     {
         using var play = new Play().ExpectErrors();
         play.StartIn("SaltmereBay");
-        Game.Place!.Exited += static () => throw new InvalidOperationException("not yet");
+        Game.ActiveStage!.Exited += static () => throw new InvalidOperationException("not yet");
         play.Travel("Beach");
         Assert.Contains("not yet", Assert.Single(play.LogErrors));
     }
@@ -308,7 +308,7 @@ public sealed class TravelTests
         play.OpenMap();
         play.TapOnMap("Beach");
         play.StepUntil(() => play.LogErrors.Count > 0);
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.StepUntil(() => !Game.IsCovered);
         play.TapOnMap("SaltmereBay");
         play.Arrive("SaltmereBay");
@@ -321,12 +321,12 @@ public sealed class TravelTests
     {
         using var play = new Play();
         play.StartIn("Beach");
-        var stage = Game.Place;
+        var stage = Game.ActiveStage;
         play.OpenMap();
         play.TapOnMap("Beach");
-        play.AwaitScreen("Beach_Stage");
+        play.AwaitView("Beach_Stage");
         play.StepUntil(() => !Game.IsCovered);
-        Assert.Same(stage, Game.Place);
+        Assert.Same(stage, Game.ActiveStage);
         play.Travel("SaltmereBay");                         // no handler is left that would close the next stage
         play.StepFor(3);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
@@ -340,7 +340,7 @@ public sealed class TravelTests
         BeachTags.BeachCenterSpawnPoint.Clear();
         play.OpenMap();
         play.TapOnMap("Beach");
-        play.AwaitScreen("Beach_Stage");
+        play.AwaitView("Beach_Stage");
         play.Travel("SaltmereBay");
     }
 
@@ -392,9 +392,9 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         play.OpenMap();
         play.TapOnMap("Back");
-        play.AwaitScreen("SaltmereBay_Stage");
+        play.AwaitView("SaltmereBay_Stage");
         play.Tap("MapButton");
-        play.AwaitScreen("WorldMap");
+        play.AwaitView("WorldMap");
         play.TapOnMap("Beach");
         play.TapOnMap("Back");
         play.Arrive("Beach");

@@ -18,7 +18,7 @@ public sealed class CopyingTrial
         Play? play = null;
         foreach (var path in Files.All.Where(static file => file.Kind == ".template.json").Select(static file => file.Path).Except(excluded).Order(StringComparer.Ordinal).Where((_, i) => i % Parts == part))
         {
-            if (Game.Place is not { IsLoaded: true } || Game.IsCovered || Kestry.Flow.FlowManager.Instance.IsBusy)
+            if (Game.ActiveStage is not { IsLoaded: true } || Game.IsCovered || Kestry.Flow.FlowManager.Instance.IsBusy)
             {
                 play?.Dispose();
                 play = new Play().ExpectErrors();            // some templates log errors outside of their own stage

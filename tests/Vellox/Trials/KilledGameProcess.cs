@@ -19,7 +19,7 @@ namespace Kestry.Vellox.Tests.Trials;
 internal static class KilledGameProcess
 {
     /// <summary>Reported after all initial values.</summary>
-    public const string Plays = "plays";
+    public const string Started = "plays";
     /// <summary>Reported ten times a second, as a sign of life.</summary>
     public const string Time = "time";
 
@@ -35,7 +35,7 @@ internal static class KilledGameProcess
         if (Preferences.Has("FtuxCompleted"))
         {
             play.Begin();
-            play.AwaitScreen("LandingPage");
+            play.AwaitView("LandingPage");
         }
         else play.Start();
         play.Tap("Play");
@@ -55,7 +55,7 @@ internal static class KilledGameProcess
             frameTimer.Restart();
         };
         play.Step();
-        Report(Plays, "now");
+        Report(Started, "now");
         for (var random = new Random(int.Parse(args[1]));; play.StepFor(random.NextSingle())) DoSomething(play, random.Next(4));
     }
 
@@ -81,7 +81,7 @@ internal static class KilledGameProcess
                 play.Tap(reportedValues["language"] == "de" ? "fr" : "de");
                 play.Step(2);
                 play.Hand.PressKey(Key.Escape);
-                play.AwaitScreen("WorldMap");
+                play.AwaitView("WorldMap");
                 play.Hand.PressKey(Key.Escape);
                 play.Arrive("SaltmereBay");
                 break;

@@ -35,9 +35,9 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
                     lock (reports) reports.Add(new(name, value, double.Parse(time, CultureInfo.InvariantCulture)));
                 };
                 game.BeginOutputReadLine();
-                for (var stopwatch = Stopwatch.StartNew(); !HasReported(KilledGameProcess.Plays); Wait(0.02)) Assert.False(game.HasExited || stopwatch.Elapsed.TotalSeconds > 240, $"run {run} did not start");
+                for (var stopwatch = Stopwatch.StartNew(); !HasReported(KilledGameProcess.Started); Wait(0.02)) Assert.False(game.HasExited || stopwatch.Elapsed.TotalSeconds > 240, $"run {run} did not start");
                 Dictionary<string, string> savedValues;
-                lock (reports) savedValues = reports.TakeWhile(static report => report.Name != KilledGameProcess.Plays).ToDictionary(static report => report.Name, static report => report.Value);
+                lock (reports) savedValues = reports.TakeWhile(static report => report.Name != KilledGameProcess.Started).ToDictionary(static report => report.Name, static report => report.Value);
                 foreach (var name in before.Select(static report => report.Name).Where(static name => name != KilledGameProcess.Time).Distinct())
                 {
                     var value = savedValues.GetValueOrDefault(name);
@@ -56,7 +56,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
                 game.Kill();
             }
             game.WaitForExit();
-            before = [.. reports.Where(static report => report.Name != KilledGameProcess.Plays)];
+            before = [.. reports.Where(static report => report.Name != KilledGameProcess.Started)];
 
             bool HasReported(string name)
             {

@@ -34,7 +34,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
                 dragCount++;
             }
             play.StepFor(random.NextSingle(), 1 / 30f);
-            if (Game.Place?.Name != location || !FlowManagerIsIdle()) EnterLocation(play, location);
+            if (Game.ActiveStage?.Name != location || !FlowManagerIsIdle()) EnterLocation(play, location);
         }
         play.StepFor(5);
         var positionsBefore = GetPropPositions();
@@ -63,7 +63,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
     /// <summary>Enters the location, whatever view is open.</summary>
     private static void EnterLocation(Play play, string location)
     {
-        if (Game.Place is null) play.StartIn(location);
+        if (Game.ActiveStage is null) play.StartIn(location);
         else
         {
             play.StepUntil(static () => FlowManager.Instance is { IsBusy: false } && !Game.IsCovered, seconds: 60);
@@ -74,7 +74,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
                 play.StepFor(2);
                 play.StepUntil(static () => FlowManager.Instance is { IsBusy: false }, seconds: 60);
             }
-            if (Game.Place?.Name != location) play.Travel(location);
+            if (Game.ActiveStage?.Name != location) play.Travel(location);
         }
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null) play.Tap("Tansy");
         play.StepFor(2);

@@ -25,7 +25,7 @@ public sealed class FirstVisitTests : IDisposable
     {
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
-        play.AwaitScreen("LandingPage");
+        play.AwaitView("LandingPage");
         play.Tap("Play");
         play.Arrive("SaltmereBay");
     }
@@ -260,10 +260,10 @@ public sealed class FirstVisitTests : IDisposable
         else
         {
             play.Hand.PressKey(Key.Escape);
-            play.AwaitScreen("QuitPrompt");
+            play.AwaitView("QuitPrompt");
             play.StepFor(1);
             play.Tap("Leave");
-            play.AwaitScreen("LandingPage");
+            play.AwaitView("LandingPage");
             play.StepFor(2);
             play.Tap("Play");
             play.Arrive("SaltmereBay");

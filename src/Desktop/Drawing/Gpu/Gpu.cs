@@ -81,7 +81,7 @@ internal static unsafe partial class Gpu
         return true;
     }
 
-    public static void End(Action<uint> unload, uint id, int window)
+    public static void Release(Action<uint> unload, uint id, int window)
     {
         if (id != 0) released.Enqueue((unload, id, window));
     }
@@ -111,7 +111,7 @@ internal static unsafe partial class Gpu
     /// Tells the GPU to begin with the draw calls so far. Otherwise a driver that renders in software would wait for all vertices of a frame before it fills
     /// the first pixel. This way it does that on other threads in the meantime.
     /// </summary>
-    public static void Send()
+    public static void Flush()
     {
         if (flush is not null) flush();
     }
@@ -129,7 +129,7 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>Declares that the current target has no colours. Otherwise strict drivers, such as all of macOS, consider the target incomplete.</summary>
-    public static void LeaveOutColor()
+    public static void DisableColorOutput()
     {
         if (setDrawBuffer is null || setReadBuffer is null) return;
         setDrawBuffer(0);
@@ -145,7 +145,7 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>Sets the depth with which targets are cleared, from 0 to 1.</summary>
-    public static void ClearTo(double depth)
+    public static void SetClearDepth(double depth)
     {
         if (clearDepthTo is not null) clearDepthTo(depth);
     }

@@ -238,8 +238,8 @@ internal sealed unsafe class GpuMesh : IDisposable
         foreach (var piece in pieces)
         {
             GpuStats.CountBuffer(-piece.Bytes);
-            Gpu.End(Rlgl.UnloadVertexArray, piece.Array, window);
-            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.End(Rlgl.UnloadVertexBuffer, buffer, window);
+            Gpu.Release(Rlgl.UnloadVertexArray, piece.Array, window);
+            foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.Release(Rlgl.UnloadVertexBuffer, buffer, window);
         }
         pieces = [];
         version = -1;

@@ -32,7 +32,7 @@ internal sealed unsafe class GpuTarget : IDisposable
         if (!hasColor)
         {
             Rlgl.EnableFramebuffer(Id);
-            Gpu.LeaveOutColor();
+            Gpu.DisableColorOutput();
         }
         if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
         Gpu.ForgetBindings();
@@ -76,7 +76,7 @@ internal sealed unsafe class GpuTarget : IDisposable
     private void End()
     {
         GpuStats.CountTarget(-Bytes);
-        Gpu.End(Rlgl.UnloadFramebuffer, Id, window);        // also deletes the depth texture
-        Gpu.End(Rlgl.UnloadTexture, Color, window);
+        Gpu.Release(Rlgl.UnloadFramebuffer, Id, window);        // also deletes the depth texture
+        Gpu.Release(Rlgl.UnloadTexture, Color, window);
     }
 }

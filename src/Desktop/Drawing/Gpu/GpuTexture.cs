@@ -46,7 +46,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     }
 
     /// <summary>Uses the fastest filter, which doesn't interpolate between pixels or mipmaps, for a texture that is sampled almost everywhere.</summary>
-    public static void SetPattern(Texture pattern)
+    public static void UseFastFilter(Texture pattern)
     {
         uint id = Get(pattern);
         Gpu.BeginLoading();
@@ -133,7 +133,7 @@ internal sealed unsafe class GpuTexture : IDisposable
         if (id == 0) return;
         Interlocked.Decrement(ref count);
         GpuStats.CountTexture(-Bytes);
-        Gpu.End(Rlgl.UnloadTexture, id, window);
+        Gpu.Release(Rlgl.UnloadTexture, id, window);
         id = 0;
     }
 }

@@ -71,7 +71,7 @@ public sealed class VirtualCamera : Component
         var position = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
-            var goal = Follow.Position - Vector3.Transform(framing.Offset * framing.Part, ownRotation);
+            var goal = Follow.Position - Vector3.Transform(framing.Offset * framing.OffsetScale, ownRotation);
             position = mustCut ? goal : framing.Approach(position, lastGoal, goal, ownRotation, Clock.Delta);
             lastGoal = goal;
             mustCut = false;
@@ -92,7 +92,7 @@ public sealed class Framing
     [Authored] public Vector3 Offset { get; set; } = new(0, 0, 10);
 
     /// <summary>Factor for the offset: below 1 the camera is nearer to the target.</summary>
-    public float Part { get; set; } = 1;
+    public float OffsetScale { get; set; } = 1;
 
     /// <summary>Seconds until the camera has caught up with 99 % of a movement, along each axis of its view.</summary>
     [Authored] public float DampingX { get; set; } = 1;

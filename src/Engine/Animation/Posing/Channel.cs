@@ -118,7 +118,7 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         }
 
         /// <summary>Adds the sprites of a track to the list, and returns the track with the new indices.</summary>
-        public ClipTrack Take(ClipTrack track)
+        public ClipTrack AddSprites(ClipTrack track)
         {
             int first = sprites.Count;
             sprites.AddRange(track.Sprites);

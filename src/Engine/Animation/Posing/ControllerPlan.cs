@@ -49,7 +49,7 @@ internal sealed class ControllerPlan
     public int Find(int hash) => parameterIndices.GetValueOrDefault(hash, -1);
 
     /// <summary>Returns true once for each missing parameter, because some callers ask for it in every frame.</summary>
-    public bool IsNewlyMissed(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
+    public bool IsFirstRequestForMissing(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
 
     public int Find(string name, string user)
     {

@@ -82,7 +82,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     // ---- Control ----
 
-    public void Ask(Request? wanted) => request = wanted;
+    public void RequestState(Request? wanted) => request = wanted;
 
     /// <summary>Returns to the initial state. The behaviours of the state that is left are not notified.</summary>
     public void Restart()
@@ -209,7 +209,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     }
 
     /// <summary>For an additive layer, returns the first frame of its clips: only the difference from it is added. Null for other layers.</summary>
-    public Mix? AddsTo(Pose pose)
+    public Mix? GetAdditiveReference(Pose pose)
     {
         if (!plan.Source.IsAdditive) return null;
         (referencePose ??= new()).Clear(pose.Count);

@@ -87,7 +87,7 @@ internal sealed class PlayedState(Animator animator)
         previousTime = from;
         Time = to;
         if (delta == 0) return;
-        if (due is not null) clips[main].Clip.CallsBetween(from, to, loops, !hasBegun, speed < 0, due);
+        if (due is not null) clips[main].Clip.CollectEvents(from, to, loops, !hasBegun, speed < 0, due);
         hasBegun = true;
     }
 

@@ -37,7 +37,7 @@ internal sealed class Pose(Transform root)
                 channels.Add(channel);
                 initialValues.Add(channel?.Value ?? default);
             }
-            if (channels[indices[i]] is Channel.SpriteChannel sprites) bound[i] = sprites.Take(tracks[i]);
+            if (channels[indices[i]] is Channel.SpriteChannel sprites) bound[i] = sprites.AddSprites(tracks[i]);
         }
         return new(clip, bound, indices);
     }
@@ -51,7 +51,7 @@ internal sealed class Pose(Transform root)
         if (weight <= 0) return;
         for (int i = 0; i < clip.Tracks.Length; i++)
         {
-            int index = clip.Places[i];
+            int index = clip.ChannelIndices[i];
             if (channels[index] is { } channel) to.Add(index, clip.Tracks[i].At(time), weight, channel.Kind);
         }
     }
@@ -67,7 +67,7 @@ internal sealed class Pose(Transform root)
     /// <summary>Applies a mix on top of what has been applied so far.</summary>
     /// <param name="mask">Which channels the layer may change; null for all.</param>
     /// <param name="additiveTo">For an additive layer, the pose that means no change: only what differs from it is added. Null for other layers.</param>
-    public void Lay(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
+    public void Apply(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
     {
         if (weight <= 0) return;
         for (int i = 0; i < layer.Count; i++)
@@ -113,7 +113,7 @@ internal sealed class Pose(Transform root)
 }
 
 /// <summary>A clip with the channel index of each of its tracks.</summary>
-internal sealed record BoundClip(Clip Clip, ClipTrack[] Tracks, int[] Places)
+internal sealed record BoundClip(Clip Clip, ClipTrack[] Tracks, int[] ChannelIndices)
 {
     public float Length { get; } = Clip.Length;
 }

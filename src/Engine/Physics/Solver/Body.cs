@@ -24,7 +24,7 @@ internal sealed class Body
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
     public RigidBody Solver { get; }
-    /// <summary>Changed only by <see cref="Fit"/> and <see cref="Remove"/>.</summary>
+    /// <summary>Changed only by <see cref="AddOrUpdateShape"/> and <see cref="Remove"/>.</summary>
     public List<Collider> Colliders { get; } = [];
     /// <summary>True if mass and centre of mass have to be calculated again for the current shapes.</summary>
     public bool IsMassDirty { get; set; }
@@ -68,9 +68,9 @@ internal sealed class Body
         (Transform.DirectionToLocal(worldPosition - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
 
     /// <summary>Adds a collider, or updates its shape.</summary>
-    public void Fit(Collider collider)
+    public void AddOrUpdateShape(Collider collider)
     {
-        var shape = collider.Fit(this);
+        var shape = collider.UpdateShape(this);
         if (ReferenceEquals(collider.Shape, shape) && ReferenceEquals(collider.Body, this)) return;
         collider.Body?.Remove(collider);
         Solver.AddShape((RigidBodyShape)shape, MassInertiaUpdateMode.Preserve);
@@ -106,7 +106,7 @@ internal sealed class Body
         if (totalMass > 0 && (sum / totalMass).Length() > ConvexShape.Epsilon)
         {
             center += sum / totalMass;
-            foreach (var collider in Colliders) collider.Fit(this);
+            foreach (var collider in Colliders) collider.UpdateShape(this);
             transformVersion = -1;
             ReadTransform();
             ApplyGoal();
@@ -167,7 +167,7 @@ internal sealed class Body
     /// Otherwise it would not push the objects in its way.
     /// </summary>
     /// <param name="seconds">Duration of the whole movement.</param>
-    public void Push(float seconds, bool canPush)
+    public void BeginMove(float seconds, bool canPush)
     {
         if (IsDynamic) return;
         var movement = targetPosition - lastPosition;

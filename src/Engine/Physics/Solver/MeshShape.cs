@@ -14,7 +14,7 @@ internal sealed class MeshShape
     private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first caller waits for it
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
-    public bool IsThere => tree.IsCompleted || FrameLoop.WaitsForWork;
+    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
     /// <summary>The outermost points in many directions. They describe the shape well enough, and are far fewer than the points of a model.</summary>
     public Vector3[] Hull => field ??= FindHull();
 

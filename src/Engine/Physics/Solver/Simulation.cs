@@ -87,7 +87,7 @@ internal static class Simulation
         var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } existing ? existing : new Body(collider.Transform, null, World.CreateRigidBody());
         var old = collider.Body;
         SyncBody(body, isStep);
-        body.Fit(collider);
+        body.AddOrUpdateShape(collider);
         if (collider.IsTrigger && !collider.WasTrigger) body.WakeContacts();
         collider.WasTrigger = collider.IsTrigger;
         if (old is { Rigidbody: null } && old != body) End(old);
@@ -132,7 +132,7 @@ internal static class Simulation
     {
         Sync(isStep: true);
         foreach (var joint in joints) joint.Connect();
-        foreach (var body in bodiesMovedByCode) body.Push(seconds * left, DynamicBodyCount > 0);
+        foreach (var body in bodiesMovedByCode) body.BeginMove(seconds * left, DynamicBodyCount > 0);
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
@@ -186,7 +186,7 @@ internal static class Simulation
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
             // A surface finds its contacts itself. Bodies that are asleep on it keep those that they have.
-            if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.Touch(convexShape);
+            if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }
 

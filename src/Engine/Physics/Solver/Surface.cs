@@ -97,7 +97,7 @@ internal sealed class Surface : RigidBodyShape, IShape
     // ---- Contacts ----
 
     /// <summary>Registers the contacts of a convex shape with the ground.</summary>
-    public void Touch(ConvexShape convexShape)
+    public void RegisterContacts(ConvexShape convexShape)
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
         var box = convexShape.WorldBoundingBox;

@@ -27,10 +27,10 @@ public sealed class EventSender : IAmplitudeSdk
     private Hashtable[] _unconfirmed = [];                          // not confirmed by the server yet
     private double _interval = SendInterval, _nextSendTime, _propertiesDeadline;
 
-    static EventSender() => Statics.Resetting += static () => MustWait = static () => false;
+    static EventSender() => Statics.Resetting += static () => IsOnHold = static () => false;
 
     /// <summary>While this returns true, events are kept on the device. The game holds them until a parent has confirmed the legal notice.</summary>
-    public static Func<bool> MustWait { get; set; } = static () => false;
+    public static Func<bool> IsOnHold { get; set; } = static () => false;
 
     private static string FilePath => Path.Combine(App.PersistentFolder, "Events.json");
 
@@ -113,7 +113,7 @@ public sealed class EventSender : IAmplitudeSdk
     {
         // Sends the user properties in an event of their own if no other event was logged in time.
         if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
-        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime || MustWait()) return;
+        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime || IsOnHold()) return;
         _unconfirmed = [.. _waiting];
         _waiting.Clear();
         _request = WebRequest.Post(_address, Serialize(_unconfirmed), "application/json");

@@ -55,7 +55,7 @@ public abstract class TelemetryService
     /// Sends an event if the service accepts it. Otherwise logs once that the event is not sent: a developer who adds an event may not know the list of
     /// accepted events, which can be on a server.
     /// </summary>
-    public void PassOn(string eventName, Dictionary<string, string>? parameters)
+    public void LogIfAllowed(string eventName, Dictionary<string, string>? parameters)
     {
         if (CanLogEvent(eventName)) LogEvent(eventName, parameters);
         else if (_rejectedEvents.Add(eventName)) Log.Debug($"{Name} does not send event \"{eventName}\": its configuration does not allow it");
@@ -76,7 +76,7 @@ public abstract class TelemetryService
         var queued = _queuedEvents;
         _queuedEvents = null;
         foreach (var (name, parameters) in queued ?? [])
-            if (Enabled) Guard.Run(() => PassOn(name, parameters), this);
+            if (Enabled) Guard.Run(() => LogIfAllowed(name, parameters), this);
     }
 
     /// <summary>Logs once per installation whether the app is new on this device or was installed again.</summary>

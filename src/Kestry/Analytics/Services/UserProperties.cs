@@ -23,7 +23,7 @@ public sealed class UserProperties
     }
 
     public string? Get(string? key) =>
-        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var callback) ? Ask(key, callback) : null;
+        string.IsNullOrEmpty(key) ? null : _staticProperties.TryGetValue(key, out var text) ? text : _dynamicProperties.TryGetValue(key, out var callback) ? Evaluate(key, callback) : null;
 
     public void Remove(string? key)
     {
@@ -34,13 +34,13 @@ public sealed class UserProperties
 
     public Dictionary<string, string> GetUserProperties()
     {
-        var all = _dynamicProperties.ToArray().ToDictionary(static pair => pair.Key, static pair => Ask(pair.Key, pair.Value) ?? Null);
+        var all = _dynamicProperties.ToArray().ToDictionary(static pair => pair.Key, static pair => Evaluate(pair.Key, pair.Value) ?? Null);
         foreach (var (key, text) in _staticProperties) all[key] = text;
         return all;
     }
 
     /// <summary>Calls the callback of a user property. An exception is only logged, so that it does not stop callers from sending other telemetry.</summary>
-    internal static string? Ask(string key, Func<string?> callback)
+    internal static string? Evaluate(string key, Func<string?> callback)
     {
         try
         {

@@ -68,7 +68,7 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
         if (_loadOperation is null) return;                  // unloaded by a handler of another handle
         var loaded = _loadOperation.Asset;
         _loadOperation = null;
-        if (Fitting(loaded) is { } asset)
+        if (ConvertAsset(loaded) is { } asset)
         {
             Asset = asset;
             OnLoaded();

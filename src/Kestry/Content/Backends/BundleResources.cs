@@ -173,7 +173,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     private void OnCompleted()
     {
         if (_loadOperation is null) return;
-        Asset = Fitting(_loadOperation.Asset);
+        Asset = ConvertAsset(_loadOperation.Asset);
         _loadOperation = null;
         OnLoaded();
     }

@@ -153,7 +153,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         (IsPending, IsDownloading, FailReason) = (false, false, reason);
         if (reason == FailReason.None) Progress = 1;
         foreach (var other in _joined)
-            if (other.IsPending) other.EndAs(this);
+            if (other.IsPending) other.CopyResult(this);
         _joined.Clear();
         var handlers = _handlers;
         _handlers = new();
@@ -161,7 +161,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Guard.Raise(handlers.Completed, this);
     }
 
-    private protected virtual void EndAs(AssetDownloadRequest other) =>
+    private protected virtual void CopyResult(AssetDownloadRequest other) =>
         (IsPending, IsDownloading, HasStarted, IsCancelled, FailReason, Progress) = (false, false, other.HasStarted, other.IsCancelled, other.FailReason, other.Progress);
 
     private protected void ShowProgress(float progress)

@@ -20,7 +20,7 @@ public sealed class RefreshContentAction : ScriptableAction
         ManifestManager.OnInitialized += ManifestManager.UpdateAllOutdated;
         App.Paused += OnPaused;
         ManifestManager.InitializeManifest();
-        if (ExtraFile.Length > 0) FetchedFile.Show(ExtraFile);
+        if (ExtraFile.Length > 0) DownloadDisplay.Show(ExtraFile);
     }
 
     // Pausing the app has cancelled all downloads.

@@ -75,7 +75,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     }
 
     /// <summary>Converts a loaded asset to the handle's type. Handles with the same key may need the template, or one of its components.</summary>
-    protected static TAsset? Fitting(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
+    protected static TAsset? ConvertAsset(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----
 

@@ -97,7 +97,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
     /// <summary>Removes the oldest messages. New ones reuse their rows.</summary>
     private static void RemoveOldest(int count)
     {
-        for (int i = 0; i < count; i++) ConsoleLayout?.GiveBack(ConsoleEvents[i].Text);
+        for (int i = 0; i < count; i++) ConsoleLayout?.ReturnRow(ConsoleEvents[i].Text);
         ConsoleEvents.RemoveRange(0, count);
         s_hasNewMessages = true;
     }
@@ -109,8 +109,8 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         s_hasNewMessages = false;
         s_isShowingMessages = true;
         foreach (var message in ConsoleEvents)
-            if (message.Text == null) message.Text = layout.MakeRow();
-        layout.EndSpareRows();
+            if (message.Text == null) message.Text = layout.AddRow();
+        layout.DestroySpareRows();
         s_isShowingMessages = false;
     }
 
@@ -183,19 +183,19 @@ public abstract class ConsoleTabLayout : Component
     protected override void Update() => Guard.Raise(Updating);
 
     /// <summary>Returns a row at the end of the list: a row that is no longer used, or a new one.</summary>
-    internal Text MakeRow()
+    internal Text AddRow()
     {
         if (!_spareRows.TryPop(out var row)) return Objects.Copy(_textTemplate!, _textParent);
         row.Transform.SiblingIndex = _textParent!.ChildCount - 1;
         return row;
     }
 
-    internal void GiveBack(Text? row)
+    internal void ReturnRow(Text? row)
     {
         if (row != null) _spareRows.Push(row);
     }
 
-    internal void EndSpareRows()
+    internal void DestroySpareRows()
     {
         foreach (var row in _spareRows)
         {

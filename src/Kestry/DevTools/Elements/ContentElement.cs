@@ -34,7 +34,7 @@ public abstract class ContentElement : IContentElement
     public abstract string TemplateUri { get; }
     public SceneObject? CreatedObject => _created?.Result;
 
-    protected string Words
+    protected string LabelText
     {
         get => _label != null ? _label.Value : _cachedText;
         set
@@ -48,7 +48,7 @@ public abstract class ContentElement : IContentElement
     {
         _created ??= Engine.Content.Instantiate(TemplateUri, targetParent).WhenLoaded(made =>
         {
-            if (!TryTake(made, out _label)) UnloadElement();
+            if (!TryInitialize(made, out _label)) UnloadElement();
             else if (_label != null) _label.Value = _cachedText;
         });
         _created.WaitForCompletion();                        // or the elements would be in the order in which they finish loading
@@ -61,25 +61,25 @@ public abstract class ContentElement : IContentElement
     }
 
     /// <param name="label">The component that shows the element's text.</param>
-    protected abstract bool TryTake(SceneObject made, out Text? label);
+    protected abstract bool TryInitialize(SceneObject made, out Text? label);
 }
 
 public sealed class TextContentElement : ContentElement
 {
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/TextField.prefab";
-    public string Text { get => Words; set => Words = value; }
+    public string Text { get => LabelText; set => LabelText = value; }
 
-    protected override bool TryTake(SceneObject made, out Text? label) => (label = made.InChildren<Text>(inactive: true)) is not null;
+    protected override bool TryInitialize(SceneObject made, out Text? label) => (label = made.InChildren<Text>(inactive: true)) is not null;
 }
 
 public sealed class ButtonContentElement : ContentElement
 {
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/Button.prefab";
-    public string Text { get => Words; set => Words = value; }
+    public string Text { get => LabelText; set => LabelText = value; }
 
     public event Action? OnClick;
 
-    protected override bool TryTake(SceneObject made, out Text? label)
+    protected override bool TryInitialize(SceneObject made, out Text? label)
     {
         var button = made.InChildren<Button>();
         label = button?.Object.InChildren<Text>(inactive: true);
@@ -91,12 +91,12 @@ public sealed class ButtonContentElement : ContentElement
 public class InputContentElement : ContentElement, IContentElement<string>
 {
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/InputField.prefab";
-    public string PlaceholderText { get => Words; set => Words = value; }
+    public string PlaceholderText { get => LabelText; set => LabelText = value; }
 
     /// <summary>Raised after each change, with the whole text.</summary>
     public event Action<string>? UpdateStatus;
 
-    protected override bool TryTake(SceneObject made, out Text? label)
+    protected override bool TryInitialize(SceneObject made, out Text? label)
     {
         var field = made.InChildren<InputField>();
         label = field?.Placeholder as Text;

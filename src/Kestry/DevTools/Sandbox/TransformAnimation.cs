@@ -19,7 +19,7 @@ public abstract class TransformAnimation : Component
         var sequence = new Sequence();
         foreach (var tween in tweens) sequence.Join(tween);
         _sequence = sequence;
-        SetUp(sequence);
+        ConfigureSequence(sequence);
     }
 
     public virtual void StopAnimation()
@@ -31,7 +31,7 @@ public abstract class TransformAnimation : Component
 
     /// <summary>Returns one tween for each animated channel: position, rotation or scale.</summary>
     protected abstract List<Tween> CreateTweens();
-    protected abstract void SetUp(Sequence sequence);
+    protected abstract void ConfigureSequence(Sequence sequence);
 }
 
 public enum RotationMode { LocalAxisAdd, Fast }
@@ -56,7 +56,7 @@ public sealed class Despawn : TransformAnimation
         return tweens;
     }
 
-    protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
+    protected override void ConfigureSequence(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
 }
 
 /// <summary>Pushes an object once, so that it swings until it is at rest.</summary>
@@ -77,7 +77,7 @@ public sealed class Punch : TransformAnimation
         return tweens;
     }
 
-    protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).Ease(_ease);
+    protected override void ConfigureSequence(Sequence sequence) => sequence.PrependInterval(_delay).Ease(_ease);
 }
 
 /// <summary>Shakes an object until the animation is stopped, or its loops have ended.</summary>
@@ -99,5 +99,5 @@ public sealed class Shake : TransformAnimation
         return tweens;
     }
 
-    protected override void SetUp(Sequence sequence) => sequence.Ease(_ease).Loops(_loops, _loopType);
+    protected override void ConfigureSequence(Sequence sequence) => sequence.Ease(_ease).Loops(_loops, _loopType);
 }

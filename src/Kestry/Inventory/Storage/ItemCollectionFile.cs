@@ -71,7 +71,7 @@ public sealed class ItemCollectionWriter : IDisposable
         bool isReadable = false;
         Guard.Run(() =>
         {
-            new ItemCollectionWriter(buffer, new MessagePackSerializer { ReadsBack = false }).Write(item);
+            new ItemCollectionWriter(buffer, new MessagePackSerializer { ChecksRoundTrip = false }).Write(item);
             RoundTripCheck.Check(item, () =>
             {
                 var read = ItemCollectionReader.ReadItem(buffer);

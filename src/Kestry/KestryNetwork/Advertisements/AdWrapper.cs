@@ -37,7 +37,7 @@ public abstract class AdWrapper
     public AdWrapperConfiguration? Configuration { get; private set; }
     public bool Initialized { get; private set; }
     /// <summary>True once remote configuration was received or could not be loaded: other services no longer have to wait for this one.</summary>
-    public virtual bool IsSettled => Configuration is { DidReceiveDataServerCallback: true };
+    public virtual bool HasFinishedLoading => Configuration is { DidReceiveDataServerCallback: true };
     /// <summary>The ad that was preloaded last.</summary>
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
     public AdRewardInfo? AdRewardInfo { get; private set; }
@@ -198,7 +198,7 @@ public abstract class AdWrapper
     protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
-        if (!AdvertisementHelper.AreWantedByParent && !TryFilter(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
+        if (!AdvertisementHelper.AreAllowedByParents && !TryFilter(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
             return previousResult | eShowInterstitialResult.PROMO_TOGGLE_DISABLED;
         if (MaxAdsPerDayShown(entries)) return previousResult | eShowInterstitialResult.MAX_ADS_SHOWN_TODAY;
         if (locationPrefix.Length > 0 && !TryFilter(ref entries, entry => string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == locationPrefix))

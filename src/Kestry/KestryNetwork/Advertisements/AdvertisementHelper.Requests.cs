@@ -22,8 +22,8 @@ public static partial class AdvertisementHelper
     /// <summary>
     /// Gets whether remote configuration enables ads. Sets whether parents allow them, which only affects ads that appear without a tap.
     /// </summary>
-    public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreWantedByParent = value; }
-    internal static bool AreWantedByParent { get; private set; } = true;
+    public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreAllowedByParents = value; }
+    internal static bool AreAllowedByParents { get; private set; } = true;
 
     /// <summary>Called before each ad. The ad is not shown if it returns false.</summary>
     public static Func<bool> CanShowAdvertisements { get; set; } = static () => true;

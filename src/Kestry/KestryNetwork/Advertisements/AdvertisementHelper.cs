@@ -29,7 +29,7 @@ public static partial class AdvertisementHelper
         s_countedLocations.Clear();
         s_playTimeTracker = null;
         (s_serviceIndex, s_lastCountry) = (0, "");
-        (AreWantedByParent, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, "", 0);
+        (AreAllowedByParents, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, "", 0);
         (s_lastCachedRewardAd, CanShowAdvertisements) = (AdConfig.AdEntry.Empty, static () => true);
         s_onAdSuccess = s_onAdFailure = s_onAdResult = s_onServerResponseReceivedCallback = null;
         s_onPreloadResult = s_onRewardPreloadResult = null;
@@ -116,7 +116,7 @@ public static partial class AdvertisementHelper
 
     public static void UpdateReadyStatus()
     {
-        if (!ListedServices.All(static service => service.Advertisement.IsSettled)) return;
+        if (!ListedServices.All(static service => service.Advertisement.HasFinishedLoading)) return;
         Guard.Raise(s_advertisementsReady);
         TimedAdService.Init();
     }

@@ -69,7 +69,7 @@ public static class AdvertisementTelemetry
         {
             int count = s_watched[type] = s_watched.GetValueOrDefault(type) + 1;
             SaveManager.Instance.Save(key, count);
-            KestryTelemetry.SetUserProperty(key, KestryNetworkUser.TextOf(count));
+            KestryTelemetry.SetUserProperty(key, KestryNetworkUser.FormatNumber(count));
         }
         else KestryTelemetry.UpdateUserProperties();
     }

@@ -42,7 +42,7 @@ public static class KestryNetworkTelemetry
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }
-        parameters["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall);
+        parameters["total_nb_install"] = KestryNetworkUser.FormatNumber(t.TotalNbInstall);
         parameters["reinstall"] = s_isFirstInstall ? "false" : "true";
         parameters["install_date"] = t.InitialInstallDate = today;
         SetConnectionStatus(parameters);
@@ -57,7 +57,7 @@ public static class KestryNetworkTelemetry
         if (Record is not { } t || SaveManager.IsInstanceNull) return;
         bool isFirst = SaveManager.Instance.IsFirstLaunch;
         t.TotalNbInstall = Math.Max(1, t.TotalNbInstall);
-        var parameters = Launched(t);
+        var parameters = GetLaunchParameters(t);
         parameters["launch_from_first_install"] = isFirst && s_isFirstInstall ? "true" : "false";
         parameters["launch_from_reinstall"] = isFirst && !s_isFirstInstall ? "true" : "false";
         SetConnectionStatus(parameters);
@@ -65,12 +65,12 @@ public static class KestryNetworkTelemetry
         KestryTelemetry.LogEvent("Launch", parameters);
     }
 
-    internal static Dictionary<string, string> Launched(KestryNetworkTracking t)
+    internal static Dictionary<string, string> GetLaunchParameters(KestryNetworkTracking t)
     {
         var parameters = GetIdentity(t);
         parameters["initial_launch_date"] = FirstLaunchDate();
-        parameters["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall);
-        parameters["total_nb_launch"] = KestryNetworkUser.TextOf(t.TotalNbLaunch);
+        parameters["total_nb_install"] = KestryNetworkUser.FormatNumber(t.TotalNbInstall);
+        parameters["total_nb_launch"] = KestryNetworkUser.FormatNumber(t.TotalNbLaunch);
         return parameters;
     }
 
@@ -101,7 +101,7 @@ public static class KestryNetworkTelemetry
         float level = battery?.Level ?? -1;
         var properties = new Hashtable
         {
-            ["DEVICE_RAM"] = memory < 1 ? Unknown : KestryNetworkUser.TextOf(memory),
+            ["DEVICE_RAM"] = memory < 1 ? Unknown : KestryNetworkUser.FormatNumber(memory),
             ["DEVICE_ARCHITECTURE"] = KestryNetworkNativeUtilities.GetAndroidDeviceArchitecture() is { Length: > 0 } architecture ? architecture : Unknown,
             ["DEVICE_TOTAL_STORAGE"] = Megabytes(storage?.TotalSize),
             ["DEVICE_CURRENT_STORAGE"] = Megabytes(storage?.AvailableFreeSpace),
@@ -161,7 +161,7 @@ public static class KestryNetworkTelemetry
         KestryTelemetry.LogEvent("IdentifySource", new()
         {
             ["kestryID"] = KestryUserData.Instance.Fingerprint, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isInternal, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
-            ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
+            ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.FormatNumber(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
         });
     }
 }
@@ -198,7 +198,7 @@ public static class ResumeLaunch
     private static void Log(double seconds)
     {
         if (KestryNetworkService.User?.UserTelemetry is not { } t) return;
-        var parameters = KestryNetworkTelemetry.Launched(t);
+        var parameters = KestryNetworkTelemetry.GetLaunchParameters(t);
         parameters["duration_minimized"] = MathExtensions.TruncateToTwoDecimals((float)(seconds / 60)).ToString(CultureInfo.InvariantCulture);
         KestryNetworkTelemetry.SetConnectionStatus(parameters);
         var view = FlowManager.IsInstanceNull ? null : FlowManager.Instance.CurrentView;

@@ -29,7 +29,7 @@ public sealed class KestryNetworkTracking
     public bool RewardedAdsEligible;
 
     /// <summary>Creates the data of a new player. Fields that are missing in older save data are empty instead.</summary>
-    public static KestryNetworkTracking Fresh() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
+    public static KestryNetworkTracking CreateDefault() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
 }
 
 /// <summary>Loads and saves the data of this installation, and reports parts of it as user properties.</summary>
@@ -43,7 +43,7 @@ public sealed class KestryNetworkUser
     public KestryNetworkUser()
     {
         Tracewell.LogNative("KNW", "Loading SaveData from KeyChain");
-        UserTelemetry = JsonRecords.Load<KestryNetworkTracking>(Key) ?? KestryNetworkTracking.Fresh();
+        UserTelemetry = JsonStorage.Load<KestryNetworkTracking>(Key) ?? KestryNetworkTracking.CreateDefault();
     }
 
     public KestryNetworkTracking UserTelemetry { get; }
@@ -55,7 +55,7 @@ public sealed class KestryNetworkUser
 
     internal static string Today => Timestamp.GetDateTime().ToString(DateFormat, CultureInfo.InvariantCulture);
 
-    public void SaveTelemetry() => JsonRecords.Save(Key, UserTelemetry);
+    public void SaveTelemetry() => JsonStorage.Save(Key, UserTelemetry);
 
     /// <summary>Counts this launch, and updates the dates of the installation.</summary>
     public void InitializeUserTelemetry(string projectID)
@@ -100,12 +100,12 @@ public sealed class KestryNetworkUser
     {
         var t = UserTelemetry;
         var properties = new OrderedTable { ["list_app_current"] = t.ListOfInstalledApps };
-        if (!string.IsNullOrEmpty(t.ListOfInstalledApps)) properties["nb_app_current"] = TextOf(t.ListOfInstalledApps.Split(',').Length);
+        if (!string.IsNullOrEmpty(t.ListOfInstalledApps)) properties["nb_app_current"] = FormatNumber(t.ListOfInstalledApps.Split(',').Length);
         if (!string.IsNullOrEmpty(t.ProjectID)) properties["project_name"] = t.ProjectID;
         if (KestryUserData.Instance.PrivateId.Length > 0) properties["kestry_id"] = KestryUserData.Instance.Fingerprint;
-        properties["NB_DAYS_SINCE_INITIAL_INSTALL"] = TextOf(t.NbDaysSinceInitialInstall);
-        properties["NB_DAYS_SINCE_REINSTALL"] = TextOf(t.NbDaysSinceReInstall);
-        properties["total_ads_seen"] = TextOf(t.TotalAdsSeen);
+        properties["NB_DAYS_SINCE_INITIAL_INSTALL"] = FormatNumber(t.NbDaysSinceInitialInstall);
+        properties["NB_DAYS_SINCE_REINSTALL"] = FormatNumber(t.NbDaysSinceReInstall);
+        properties["total_ads_seen"] = FormatNumber(t.TotalAdsSeen);
         properties["app_orientation"] = Display.Main.Orientation is ScreenOrientation.LandscapeLeft or ScreenOrientation.LandscapeRight ? "Landscape" : "Portrait";
         KestryTelemetry.SetUserProperties(properties);
         SaveTelemetry();
@@ -127,9 +127,9 @@ public sealed class KestryNetworkUser
     private void OnAdSeenByUser(AdStatusListener listener)
     {
         if (listener.Status != AdvertisementServiceStatus.AdDisplayed || KestryNetworkHubWrapper.HubTrigger != eHubTrigger.AUTOMATIC) return;
-        SetUserProperty("total_ads_seen", TextOf(++UserTelemetry.TotalAdsSeen));
+        SetUserProperty("total_ads_seen", FormatNumber(++UserTelemetry.TotalAdsSeen));
         SaveTelemetry();
     }
 
-    internal static string TextOf(int number) => number.ToString(CultureInfo.InvariantCulture);
+    internal static string FormatNumber(int number) => number.ToString(CultureInfo.InvariantCulture);
 }

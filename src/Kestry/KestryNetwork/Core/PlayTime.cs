@@ -33,7 +33,7 @@ public static class PlayTimeTrackerEvents
 
     public static void Initialize()
     {
-        var t = PlayTimeTracking = JsonRecords.Load<PlayTimeTracking>(Key) ?? FromEarlierVersion();
+        var t = PlayTimeTracking = JsonStorage.Load<PlayTimeTracking>(Key) ?? FromEarlierVersion();
         var (saved, today, lastLaunch) = (SaveManager.Instance, Today, Read(LastLaunchKey));
         if (lastLaunch is { } day && day != today)
         {
@@ -88,7 +88,7 @@ public static class PlayTimeTrackerEvents
     private static void ReportAndSave(Hashtable properties)
     {
         KestryTelemetry.SetUserProperties(properties);
-        JsonRecords.Save(Key, PlayTimeTracking!);
+        JsonStorage.Save(Key, PlayTimeTracking!);
     }
 
     private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date.Date : null;

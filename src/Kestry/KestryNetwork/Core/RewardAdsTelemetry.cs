@@ -36,7 +36,7 @@ public static class RewardAdsTelemetry
 
     private static Dictionary<string, string> GetButtonParameters() => new()
     {
-        ["entry_point"] = s_button.EntryPoint, ["entry_point_details"] = s_button.Details, ["currency_given_qty"] = KestryNetworkUser.TextOf(s_button.Currency), ["type"] = ThirdParty
+        ["entry_point"] = s_button.EntryPoint, ["entry_point_details"] = s_button.Details, ["currency_given_qty"] = KestryNetworkUser.FormatNumber(s_button.Currency), ["type"] = ThirdParty
     };
 
     // ---- Video ----
@@ -72,7 +72,7 @@ public static class RewardAdsTelemetry
     private static void Update(string property, Func<KestryNetworkTracking, int> count)
     {
         if (KestryNetworkService.User is not { } user) return;
-        KestryTelemetry.SetUserProperty(property, KestryNetworkUser.TextOf(count(user.UserTelemetry)));
+        KestryTelemetry.SetUserProperty(property, KestryNetworkUser.FormatNumber(count(user.UserTelemetry)));
         user.SaveTelemetry();
     }
 }

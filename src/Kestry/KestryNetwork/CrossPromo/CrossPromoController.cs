@@ -32,7 +32,7 @@ public sealed class CrossPromoController : Component
 
     private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // including hidden ones
     private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // those that are in the tray now, in its order
-    private readonly SharedTextures _textures = new();
+    private readonly PromotionTextures _textures = new();
     private readonly List<string> _tappedApps = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;

@@ -22,7 +22,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
     /// <summary>Also waits for the first icon: the tray shows the same apps, but only those whose icons are available when it is created.</summary>
-    public override bool IsSettled => base.IsSettled && !_isWaitingForIcons;
+    public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();
     public override void CreateInstance() => GetHandlerInstance<KestryNetworkHubAdHandler>();

@@ -26,7 +26,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
-    private readonly SharedTextures _iconMasks = new();
+    private readonly PromotionTextures _iconMasks = new();
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
     private SceneObject? _buttonRoot;                            // includes the button's own canvas

@@ -36,11 +36,11 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
         var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
         SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // the default language stays first, whichever content folder adds others
-        LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
-        CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable()) ?? []);
+        LocaleFallbacks = ToDictionary(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
+        CustomFallbacks = ToDictionary(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }
 
-    internal static Dictionary<string, string> Texts(Hashtable table) =>
+    internal static Dictionary<string, string> ToDictionary(Hashtable table) =>
         (from DictionaryEntry entry in table where entry.Value is string select entry).ToDictionary(entry => (string)entry.Key, entry => (string)entry.Value!);
 
     private static Locale? Parse(object? tag)

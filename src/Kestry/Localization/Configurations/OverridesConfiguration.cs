@@ -18,5 +18,5 @@ public sealed class OverridesConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document) =>
         _overrides = (from DictionaryEntry entry in document.Values where entry.Value is Hashtable && (string)entry.Key != HashKey select entry)
-            .ToDictionary(entry => (string)entry.Key, entry => LocalizationConfiguration.Texts((Hashtable)entry.Value!));
+            .ToDictionary(entry => (string)entry.Key, entry => LocalizationConfiguration.ToDictionary((Hashtable)entry.Value!));
 }

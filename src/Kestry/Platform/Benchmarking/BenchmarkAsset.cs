@@ -47,7 +47,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
     }
 
     /// <summary>The score that is sufficient for the highest level. Measuring can stop there.</summary>
-    protected long Enough => _tiers.Max(static tier => tier?.Threshold) ?? long.MaxValue;
+    protected long SufficientScore => _tiers.Max(static tier => tier?.Threshold) ?? long.MaxValue;
 
     public abstract void Run(bool force = false);
 

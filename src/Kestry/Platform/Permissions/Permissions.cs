@@ -17,9 +17,9 @@ public sealed class Permissions : SingletonComponent<Permissions>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
 
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>
-        Phone.Current.Refused.Contains(mediaType) ? PermissionStatusType.Unknown : PermissionStatusType.Granted;
+        Phone.Current.DeniedPermissions.Contains(mediaType) ? PermissionStatusType.Unknown : PermissionStatusType.Granted;
 
-    public static bool AreRequiredPermissionsGranted() => Phone.Current.Refused.Count == 0;
+    public static bool AreRequiredPermissionsGranted() => Phone.Current.DeniedPermissions.Count == 0;
 
     /// <summary>Does nothing on a desktop computer, which has no such settings. A phone would open them.</summary>
     public static void GoToPrivacySettings() { }

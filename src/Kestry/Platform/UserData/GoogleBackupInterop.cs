@@ -13,13 +13,13 @@ public static class GoogleBackupInterop
     static GoogleBackupInterop() => Statics.Resetting += static () =>
     {
         s_values.Clear();
-        Changes = 0;
+        RequestCount = 0;
     };
 
     /// <summary>How many backups have been requested.</summary>
-    public static int Changes { get; private set; }
+    public static int RequestCount { get; private set; }
 
-    public static void BackupDataChanged() => Changes++;
+    public static void BackupDataChanged() => RequestCount++;
     public static string LoadKestryTelemetrySharedPreferencesValue(string key) => s_values.GetValueOrDefault(key, NoValue);
     public static void RemoveKestryTelemetrySharedPreferencesKey(string key) => s_values.Remove(key);
     public static void SaveKestryTelemetrySharedPreferencesValue(string key, string value) => s_values[key] = value;

@@ -23,7 +23,7 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public void AddKey(string key)
     {
-        if (_secureKeys.Add(key) && _secureSaveFile is SignedSaveFile file) SaveFileFallback.MoveInto(file, key);
+        if (_secureKeys.Add(key) && _secureSaveFile is SignedSaveFile file) SaveFileFallback.MoveToFile(file, key);
     }
 
     public bool ContainsKey(string key)
@@ -41,7 +41,7 @@ public sealed class SecureStorage : IKeyValueStorage
         if (_secureSaveFile is SignedSaveFile) return;
         _secureSaveFile = SharedSaveFile.Open();
         if (_secureSaveFile is SignedSaveFile file)
-            foreach (var key in _secureKeys) SaveFileFallback.MoveInto(file, key);
+            foreach (var key in _secureKeys) SaveFileFallback.MoveToFile(file, key);
         _secureSaveFile ??= new SaveFileFallback();
     }
 

@@ -28,7 +28,7 @@ internal sealed class SaveFileFallback : ISaveFile
     /// Moves a value from the preferences to the save file. If the file already has a value, that one is kept, because the player had to start over while the
     /// file could not be used. The value is moved as text, from which it can be loaded as any type.
     /// </summary>
-    public static void MoveInto(SignedSaveFile file, string key)
+    public static void MoveToFile(SignedSaveFile file, string key)
     {
         if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return;
         if (!file.ContainsKey(key)) file.Save(key, value);

@@ -26,8 +26,8 @@ public sealed class TaggedComponentLocator
             if (candidate is T found && !_excluded.Contains(found) && Vector3.DistanceSquared(origin, found.Transform.Position) <= radius * radius) action(found);
     }
 
-    public void AddExclusion(Component element) => _excluded.Add(TaggedGameObjectLocator.Living(element));
-    public void RemoveExclusion(Component element) => _excluded.Remove(TaggedGameObjectLocator.Living(element));
+    public void AddExclusion(Component element) => _excluded.Add(TaggedGameObjectLocator.ThrowIfMissing(element));
+    public void RemoveExclusion(Component element) => _excluded.Remove(TaggedGameObjectLocator.ThrowIfMissing(element));
 
     private T? Nearest<T>(Tag tag, Vector3 origin, float radius) where T : Component
     {

@@ -53,8 +53,8 @@ public sealed class TaggedGameObjectLocator
     }
 
     /// <summary>Hides the object from this locator until <see cref="RemoveExclusion"/> is called.</summary>
-    public void AddExclusion(SceneObject element) => _excluded.Add(Living(element));
-    public void RemoveExclusion(SceneObject element) => _excluded.Remove(Living(element));
+    public void AddExclusion(SceneObject element) => _excluded.Add(ThrowIfMissing(element));
+    public void RemoveExclusion(SceneObject element) => _excluded.Remove(ThrowIfMissing(element));
 
     private SceneObject? Nearest(Tag tag, Vector3 origin, float radius, Scene? scene)
     {
@@ -85,5 +85,5 @@ public sealed class TaggedGameObjectLocator
         ArgumentOutOfRangeException.ThrowIfNegative(radius);
     }
 
-    internal static T Living<T>(T element) where T : EngineObject => EngineObject.IsMissing(element) ? throw new ArgumentNullException(nameof(element)) : element;
+    internal static T ThrowIfMissing<T>(T element) where T : EngineObject => EngineObject.IsMissing(element) ? throw new ArgumentNullException(nameof(element)) : element;
 }

@@ -126,7 +126,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         if (_isLoading) UpdateLoading();
         UpdateTransition();
-        FollowSaving();
+        UpdateSaving();
     }
 
     private void UpdateLoading()
@@ -185,7 +185,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     }
 
     /// <summary>Also called for a stage that the player has left, which is not updated any more.</summary>
-    internal void FollowSaving()
+    internal void UpdateSaving()
     {
         if (_savingProxies is not { } saving) return;
         while (saving.Count > 0 && (IsMissing(saving[^1]) || !saving[^1].IsSaving)) saving.RemoveAt(saving.Count - 1);

@@ -39,7 +39,7 @@ public sealed class StageUnloadOperation
 
     private void DisposeIfUnloaded()
     {
-        if (_stage != null) _stage.FollowSaving();
+        if (_stage != null) _stage.UpdateSaving();
         while (_proxiesToUnload.Count > 0 && (_proxiesToUnload[^1] is not { } last || last == null || last is { IsSaving: false, IsUnloading: false }))
             _proxiesToUnload.RemoveAt(_proxiesToUnload.Count - 1);
         if (_proxiesToUnload.Count == 0) Dispose();

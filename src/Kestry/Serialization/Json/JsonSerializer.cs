@@ -200,7 +200,7 @@ public sealed class JsonSerializer : ISerializer
 
         public void BindToName(Type serializedType, out string? assemblyName, out string? typeName)
         {
-            var type = RecordTypes.StoredTypeFor(serializedType);
+            var type = RecordTypes.GetStoredType(serializedType);
             (assemblyName, typeName) = (type.Assembly.GetName().Name, RecordTypes.FullNameOf(type));
         }
 

@@ -28,7 +28,7 @@ public static class AotResolverGetFormatterHelper
     public static void Register<TRecord, TFormatter>() where TRecord : class where TFormatter : IMessagePackFormatter<TRecord?>, new() =>
         s_factories[typeof(TRecord)] = static () => new TFormatter();
 
-    public static bool Knows(Type t) => s_factories.ContainsKey(t);
+    public static bool HasFormatter(Type t) => s_factories.ContainsKey(t);
     public static object? GetFormatter(Type t) => s_factories.GetValueOrDefault(t)?.Invoke();
 }
 

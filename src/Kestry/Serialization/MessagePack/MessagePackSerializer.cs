@@ -32,7 +32,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
     public MessagePackSerializer() : this(null) { }
 
     /// <summary>False to skip the round-trip check, if the caller reads the data back itself.</summary>
-    internal bool ReadsBack { private get; init; } = true;
+    internal bool ChecksRoundTrip { private get; init; } = true;
 
     public object? FromBytes(Type type, byte[] bytes)
     {
@@ -113,9 +113,9 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         {
             throw new MessagePackSerializationException($"There is no formatter for {type}: add a {nameof(RecordFormatter<object>)} for this type.", e);
         }
-        if (!ReadsBack || type == typeof(string) || type.IsPrimitive) return written;
+        if (!ChecksRoundTrip || type == typeof(string) || type.IsPrimitive) return written;
         // A registered formatter decides itself which data to save, so only check that the data can be read.
-        if (AotResolverGetFormatterHelper.Knows(type)) RoundTripCheck.Read(graph, Read);
+        if (AotResolverGetFormatterHelper.HasFormatter(type)) RoundTripCheck.Read(graph, Read);
         else RoundTripCheck.Check(graph, Read);
         return written;
 

@@ -80,14 +80,14 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
 }
 
 /// <summary>Formats objects that cannot be changed after construction: reads all values first, then creates the object from them.</summary>
-public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
+public abstract class ImmutableRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
 {
     public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>
-        values.Serialize(ref writer, value is null ? null : TakeApart(value), options);
+        values.Serialize(ref writer, value is null ? null : GetValues(value), options);
 
     public TRecord? Deserialize(ref MessagePackReader reader, MessagePackSerializerOptions options) =>
         values.Deserialize(ref reader, options) is { } read ? Build(read) : null;
 
-    protected abstract TValues TakeApart(TRecord record);
+    protected abstract TValues GetValues(TRecord record);
     protected abstract TRecord Build(TValues values);
 }

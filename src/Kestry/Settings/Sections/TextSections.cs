@@ -16,7 +16,7 @@ public abstract class TextSection : SettingsSection
     private bool _isLayoutUpdateRequested;
 
     /// <summary>Returns the text in the player's language.</summary>
-    protected abstract string TextOf(SettingsConfiguration configuration);
+    protected abstract string GetText(SettingsConfiguration configuration);
 
     protected override void OnWake()
     {
@@ -31,9 +31,9 @@ public abstract class TextSection : SettingsSection
     }
 
     /// <summary>Hides the row if there is no text.</summary>
-    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && TextOf(_settings!).Length > 0;
+    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && GetText(_settings!).Length > 0;
 
-    protected override void Initialize(SettingsConfiguration configuration) => _pendingText = TextOf(configuration);
+    protected override void Initialize(SettingsConfiguration configuration) => _pendingText = GetText(configuration);
 
     protected override void RegisterDelegates()
     {
@@ -57,7 +57,7 @@ public abstract class TextSection : SettingsSection
     private void UpdateText()
     {
         if (_settings is null) return;
-        _pendingText = TextOf(_settings);
+        _pendingText = GetText(_settings);
         ShowPendingText();
     }
 
@@ -82,12 +82,12 @@ public abstract class TextSection : SettingsSection
 
 public sealed class CreditsSection : TextSection
 {
-    protected override string TextOf(SettingsConfiguration configuration) => configuration.GetCredits();
+    protected override string GetText(SettingsConfiguration configuration) => configuration.GetCredits();
 }
 
 public sealed class HowToPlaySection : TextSection
 {
-    protected override string TextOf(SettingsConfiguration configuration) => Format(configuration.GetHowToPlay());
+    protected override string GetText(SettingsConfiguration configuration) => Format(configuration.GetHowToPlay());
 
     /// <summary>Returns all questions and answers as one text, with the questions in bold.</summary>
     public static string Format(IReadOnlyDictionary<string, string> answers)

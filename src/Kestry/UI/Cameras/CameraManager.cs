@@ -58,7 +58,7 @@ public sealed class CameraManager : Component
     }
 
     /// <summary>Returns all cameras without the given names, including those whose name is now used by a newer camera.</summary>
-    internal IEnumerable<Camera> AllBut(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
+    internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
 
     public Camera? MainCamera { get; private set; }
     /// <summary>The camera that renders the UI.</summary>
@@ -90,7 +90,7 @@ public sealed class CameraManager : Component
     public void RecalculateAspect()
     {
         _cameraResizer.CalculateAspect();
-        foreach (var camera in AllBut()) ApplyAspect(camera);
+        foreach (var camera in GetCamerasExcept()) ApplyAspect(camera);
     }
 
     /// <summary>Changes the size of the main camera and the UI camera.</summary>
@@ -103,7 +103,7 @@ public sealed class CameraManager : Component
 
     public void SetAllCamerasEnabled(bool isEnabled, IEnumerable<string>? excludedKeys = null)
     {
-        foreach (var camera in AllBut(excludedKeys ?? [])) camera.Enabled = isEnabled;
+        foreach (var camera in GetCamerasExcept(excludedKeys ?? [])) camera.Enabled = isEnabled;
     }
 
     /// <summary>Warns about perspective cameras that also render the UI layer: the UI is part of the scene, and large enough to hide everything else.</summary>
@@ -148,7 +148,7 @@ public sealed class CameraManager : Component
     private void OnDisplaysChanged()
     {
         RecalculateAspect();
-        CameraSetup?.FollowWindow();
+        CameraSetup?.ReapplySize();
         Guard.Raise(OnOrthograpicCameraSizeChanged);
     }
 

@@ -52,6 +52,6 @@ public sealed class DepthModifier : Component
     protected override void OnEnabled()
     {
         if (_camera == null || CameraManager.IsInstanceNull) return;
-        if (CameraManager.Instance.AllBut().Max(static camera => (float?)camera.Depth) is { } highest) _camera.Depth = highest + 1;
+        if (CameraManager.Instance.GetCamerasExcept().Max(static camera => (float?)camera.Depth) is { } highest) _camera.Depth = highest + 1;
     }
 }

@@ -24,7 +24,7 @@ public sealed class SceneCameraSetup : SettingsAsset
     }
 
     /// <summary>Applies the current view's size again after the window was resized, because resizing only fits the cameras to the new aspect ratio.</summary>
-    internal void FollowWindow()
+    internal void ReapplySize()
     {
         if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);
     }

@@ -52,7 +52,7 @@ public class KUIStyleResource : SettingsAsset
     {
         if (GrayscaleShader == null) return;
         GrayscaleMaterial = new Material(GrayscaleShader) { Name = "Grayscale" };
-        foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"]) GrayscaleMaterial.Keyword(keyword, true);
+        foreach (var keyword in (string[])["USE_GRAYSCALE_COLORING", "USE_VERTEX_COLORS", "USE_INTERFACE"]) GrayscaleMaterial.SetKeyword(keyword, true);
         SetColor(GrayscaleMaterial, "_GrayscaleBaseColor", _grayscaleColors.BaseColor);
         SetColor(GrayscaleMaterial, "_GrayscaleHighlightColor", _grayscaleColors.HighlightColor);
         SetColor(GrayscaleMaterial, "_GrayscaleOutlineColor", _grayscaleColors.OutlineColor);

@@ -3,7 +3,7 @@ using Kestry.Patterns.Pooling;
 namespace Kestry.UI;
 
 /// <summary>A pool of objects for the lines and images of longer texts. Can be filled in advance.</summary>
-public abstract class PiecePool(string instanceName) : GameObjectPool
+public abstract class TextContentPool(string instanceName) : GameObjectPool
 {
     [Authored] protected bool _raycastTarget = false;
     [Authored] private float _fillInterval = 0.1f;
@@ -34,7 +34,7 @@ public abstract class PiecePool(string instanceName) : GameObjectPool
     }
 }
 
-public class KUITextPool() : PiecePool(DefaultInstanceName)
+public class KUITextPool() : TextContentPool(DefaultInstanceName)
 {
     public const string DefaultInstanceName = "Text";
 
@@ -55,7 +55,7 @@ public class KUITextPool() : PiecePool(DefaultInstanceName)
     }
 }
 
-public class KUIImagePool() : PiecePool(DefaultInstanceName)
+public class KUIImagePool() : TextContentPool(DefaultInstanceName)
 {
     public const string DefaultInstanceName = "Image";
 

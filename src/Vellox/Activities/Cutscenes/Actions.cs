@@ -60,7 +60,7 @@ public abstract class BaseAction
     internal virtual void Resume() { }
 
     /// <summary>Called at the end of the cutscene, even if this action was never started.</summary>
-    internal virtual void EndWithScene() => CleanUp();
+    internal virtual void OnCutsceneEnded() => CleanUp();
 }
 
 [Known]
@@ -140,9 +140,9 @@ public sealed class MusicAction : BaseAction
         CompleteAfter(_musicClip.Length);
     }
 
-    internal override void EndWithScene()
+    internal override void OnCutsceneEnded()
     {
-        base.EndWithScene();
+        base.OnCutsceneEnded();
         if (_musicClip != null && !AudioManager.IsInstanceNull) AudioManager.Instance.EndInterlude(_musicClip);
     }
 }
@@ -215,7 +215,7 @@ public sealed class VOAction : BaseAction
     public override void Start()
     {
         base.Start();
-        if (IsActionIndependent) Say(Dice.Range(0, _clipReferences.Count));
+        if (IsActionIndependent) PlayVoiceover(Dice.Range(0, _clipReferences.Count));
     }
 
     public override void CleanUp()
@@ -225,9 +225,9 @@ public sealed class VOAction : BaseAction
         _voiceover = null;
     }
 
-    public void Say(int index) => Say(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
+    public void PlayVoiceover(int index) => PlayVoiceover(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
 
-    public void Say(AddressableVoiceover? voiceover)
+    public void PlayVoiceover(AddressableVoiceover? voiceover)
     {
         if (voiceover == null || voiceover.AudioClip is null)
         {
@@ -242,5 +242,5 @@ public sealed class VOAction : BaseAction
     }
 
     /// <summary>Starts the voiceover again, because it was stopped when another view covered the stage.</summary>
-    internal override void Resume() => Say(_voiceover);
+    internal override void Resume() => PlayVoiceover(_voiceover);
 }

@@ -136,7 +136,7 @@ public sealed class SequenceHandler : Component
         _flyingIcons.Clear();
         if (Sequence is not { } sequence) return;
         sequence.Completed -= OnSequenceCompleted;
-        foreach (var action in ActionsOf(sequence)) action.EndWithScene();
+        foreach (var action in ActionsOf(sequence)) action.OnCutsceneEnded();
     }
 
     private static IEnumerable<BaseAction> ActionsOf(NarrativeSequence sequence) => sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.AllActions);
@@ -202,8 +202,8 @@ public sealed class SequenceHandler : Component
     private void Say(VOAction action)
     {
         int chosen = FetchProperty(_voiceoverIndexes);
-        if (_chosenVoiceovers.TryGetValue(action.Description, out var voiceover)) action.Say(voiceover);
-        else action.Say(chosen);
+        if (_chosenVoiceovers.TryGetValue(action.Description, out var voiceover)) action.PlayVoiceover(voiceover);
+        else action.PlayVoiceover(chosen);
     }
 
     // ---- Moving objects ----

@@ -75,7 +75,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     }
 
     private void SetVoiceover(Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover) =>
-        sequence?.SetVoiceover(description, voiceover == null ? null : SpeakerVoice.LineOf(NPCSpot, voiceover.ResourceName));
+        sequence?.SetVoiceover(description, voiceover == null ? null : SpeakerVoice.FindVoiceover(NPCSpot, voiceover.ResourceName));
 
     public override void ResetSpot()
     {

@@ -46,7 +46,7 @@ public sealed class GatherService : IGatherService
     public event Action? AssetsLoaded;
 
     /// <summary>True if there are gather missions at this location.</summary>
-    public static bool IsAt(string location) => Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
+    public static bool HasMissionsAt(string location) => Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
 
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 

@@ -64,7 +64,7 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
         }
         marker.Transform.Place(new(position, Depth), Quaternion.Identity);
 
-        Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(point, half, gui), half);
+        Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
     }
 
     /// <summary>True if the point is on the screen. The marker is hidden if its NPC is not, because a marker at the screen edge may point to the NPC.</summary>

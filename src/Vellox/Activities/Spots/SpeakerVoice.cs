@@ -10,11 +10,11 @@ internal static class SpeakerVoice
     /// <summary>Descriptions of the actions in a cutscene whose voiceover depends on the NPC and on the item.</summary>
     public const string Intro = "Treasure Intro", Outro = "Treasure Outro";
 
-    public static string MarkOf(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
+    public static string GetVoiceID(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
     /// <summary>Returns the voiceover in the voice of the NPC. If it exists only in the other voice, returns that one.</summary>
     /// <param name="name">Name of the mare's voiceover.</param>
-    public static AddressableVoiceover? LineOf(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, MarkOf(spot))) ?? Find(name);
+    public static AddressableVoiceover? FindVoiceover(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, GetVoiceID(spot))) ?? Find(name);
 
     private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);
 }

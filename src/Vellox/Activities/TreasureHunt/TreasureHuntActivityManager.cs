@@ -44,9 +44,9 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     /// <summary>Current position of the NPC.</summary>
     public TreasureHuntSpawnData? SpawnData { get; private set; }
     /// <summary>The item that the NPC has lost. Between two hunts, the previous one.</summary>
-    public TreasureHuntDataLoader Lost { get; private set; } = null!;
+    public TreasureHuntDataLoader LostItem { get; private set; } = null!;
 
-    private TreasureItemController Item => Lost.Item!;
+    private TreasureItemController Item => LostItem.Item!;
     private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
 
     // ---- Quest giver ----
@@ -58,12 +58,12 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         SpawnData = null;
         SpawnData = _treasureHuntService.GetAvailableSpawnData();
         _itemSpawnData = _treasureHuntService.GetItemSpawnData(SpawnData);
-        Lost = _treasureHuntService.GetAvailableItem() ?? Lost;
+        LostItem = _treasureHuntService.GetAvailableItem() ?? LostItem;
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
         spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
-        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (Lost.Icon, Lost.IntroVoiceover == null ? "" : Lost.IntroVoiceover.ResourceName, Item);
+        (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (LostItem.Icon, LostItem.IntroVoiceover == null ? "" : LostItem.IntroVoiceover.ResourceName, Item);
         PlaceItem();
         return spot;
     }
@@ -81,7 +81,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         Item.OnItemPickedUp += OnItemPickup;
         Item.MakeActivate(true);
-        Pointer?.ChangeIcon(Lost.Icon, changeOffscreen: true, changeOnscreen: true);
+        Pointer?.ChangeIcon(LostItem.Icon, changeOffscreen: true, changeOnscreen: true);
         SetCharacterSubscription(true);
         if (SearchMarker is not { } marker) return;
         marker.Object.SetActive(true);

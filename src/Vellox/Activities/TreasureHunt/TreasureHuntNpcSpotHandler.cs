@@ -24,7 +24,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override void PrepareIntro()
     {
-        IntroSequence?.SetVoiceover(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
+        IntroSequence?.SetVoiceover(SpeakerVoice.Intro, SpeakerVoice.FindVoiceover(NPCSpot, ItemIntroVoiceover));
         After(SecondsToIcon, () =>
         {
             _markerVisuals = NPCSpot?.Marker?.Get<MarkerVisuals>();
@@ -36,7 +36,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     {
         CoreServices.Get<IAudioService>()?.StopLoopingAudio(fadeOut: true);
         SetVisuals(true, false);
-        OutroSequence?.ChooseRandomVoiceoverClipByVariant(SpeakerVoice.Outro, SpeakerVoice.MarkOf(NPCSpot));
+        OutroSequence?.ChooseRandomVoiceoverClipByVariant(SpeakerVoice.Outro, SpeakerVoice.GetVoiceID(NPCSpot));
         After(SecondsToReturnItem, () =>
         {
             if (AssociatedItem != null && _huntObjectMover != null) AssociatedItem.GiveTo(_huntObjectMover);

@@ -184,7 +184,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     public TreasureHuntDataLoader? GetAvailableItem()
     {
-        var available = _items.FindAll(item => !_hunts.Exists(hunt => hunt.Lost == item));
+        var available = _items.FindAll(item => !_hunts.Exists(hunt => hunt.LostItem == item));
         return available.Count > 0 ? Dice.Pick(available) : null;
     }
 

@@ -29,12 +29,12 @@ public class OnScreenMarker : Marker
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
         var position = gui.ScreenToWorld(onScreen);
-        return new(KeepClear(KeepWhole(new(position.X, position.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
+        return new(AvoidOccupiedAreas(ClampToScreen(new(position.X, position.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
     }
 
     /// <summary>Keeps the whole marker on the screen, even if only the feet of its character are in view.</summary>
     /// <param name="halfSize">Half the size of the marker.</param>
-    internal static Vector2 KeepWhole(Vector2 position, Vector2 halfSize, Camera gui)
+    internal static Vector2 ClampToScreen(Vector2 position, Vector2 halfSize, Camera gui)
     {
         var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - halfSize;
         return Vector2.Clamp(position, -inside, inside);
@@ -45,7 +45,7 @@ public class OnScreenMarker : Marker
     /// vertically, whichever is shorter.
     /// </summary>
     /// <param name="halfSize">Half the size of the marker.</param>
-    internal static Vector2 KeepClear(Vector2 position, Vector2 halfSize)
+    internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
         position = AvoidOffScreenMarkers(position, halfSize);
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;

@@ -86,7 +86,7 @@ internal static class VisibilityChecks
         {
             if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } renderer || !area.Overlaps(renderer.WorldBounds) || !CanHideObjects(renderer, self)) continue;
             for (int point = 0; point < s_points.Length; point++)
-                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsCutBy(renderer, out var hitPoint) && cutout?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
+                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsBlockedBy(renderer, out var hitPoint) && cutout?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
         }
         return BitOperations.PopCount(visible);
     }

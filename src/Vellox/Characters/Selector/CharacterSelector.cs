@@ -41,7 +41,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// Invisible touch target behind the buttons, enabled for a moment after a character switch. Without it, a second tap on a button that has just disappeared
     /// would reach the world.
     /// </summary>
-    [Authored] private Image? _places = null;
+    [Authored] private Image? _touchBlocker = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
     private readonly CharacterActivator _characterActivator = new();
@@ -117,7 +117,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void Update()
     {
-        if (_places != null) _places.Enabled = Clock.UnscaledTime < _tapsBlockedUntil;
+        if (_touchBlocker != null) _touchBlocker.Enabled = Clock.UnscaledTime < _tapsBlockedUntil;
         if (ActiveCharacter is null && (_timeToNextHop -= Clock.Delta) <= 0) Hop();
         if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
         service.Add(this);
@@ -233,13 +233,13 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void Select(string characterId)
     {
-        if (characterId.Length > 0) Call(characterId);
+        if (characterId.Length > 0) ActivateCharacter(characterId);
         Guard.Raise(ElementSelected, this, characterId);
     }
 
     /// <summary>Loads and activates a character. Has no effect while another character is being loaded.</summary>
     /// <param name="onActivated">Called when the character is active.</param>
-    public void Call(string characterId, Action<ICharacter>? onActivated = null)
+    public void ActivateCharacter(string characterId, Action<ICharacter>? onActivated = null)
     {
         if (_characterCurrentlyActivating) return;
         (_characterCurrentlyActivating, _onActivated) = (true, onActivated);

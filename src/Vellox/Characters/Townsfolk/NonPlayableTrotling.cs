@@ -41,7 +41,7 @@ public sealed partial class NonPlayableTrotling : Component
     public void SetVoice(TrotlingVoice voice)
     {
         ArgumentNullException.ThrowIfNull(voice);
-        if (_speech is { IsHeard: true } old) OnSpeechStopped(old);
+        if (_speech is { IsAudible: true } old) OnSpeechStopped(old);
         ReleaseSpeech();
         _speech = new(voice);
         _speech.Started += OnSpeechStarted;
@@ -71,7 +71,7 @@ public sealed partial class NonPlayableTrotling : Component
         if (_trigger != null) _trigger.Entered += OnEntered;
         if (_playIdlePoseOnEnabled) _animator?.SetIdle(_idlePose);
         else if (_anchorTrigger is { } trigger) _animator?.SetTrigger(trigger);
-        if (_speech is { IsHeard: true }) _animator?.StartSpeaking();
+        if (_speech is { IsAudible: true }) _animator?.StartSpeaking();
     }
 
     protected override void OnDisabled()
@@ -81,7 +81,7 @@ public sealed partial class NonPlayableTrotling : Component
 
     protected override void Update()
     {
-        _speech?.EndCancelledLine();
+        _speech?.DetectCancellation();
         if (_isLookingForAnchor && Clock.Time >= _nextSeatSearchTime) TryAnchoring();
     }
     protected override void OnDestroyed() => ReleaseSpeech();

@@ -36,7 +36,7 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
     public bool IsInteractive { get => _settings!.IsInteractive; set => _settings!.IsInteractive = value; }
 
     /// <summary>Applies the settings of a spawn point: the NPC's pose and voiceovers, and from which distance it greets the player character.</summary>
-    public void StandAt(NPCSpawnPoint spawnPoint)
+    public void ApplySpawnPoint(NPCSpawnPoint spawnPoint)
     {
         _spawnPoint = spawnPoint;
         if (_settings is not { } settings) return;

@@ -34,7 +34,7 @@ public sealed class TrotlingSpawner : LayoutSpawner
     public override void InstantiateAsset(SceneObject spawnedObject)
     {
         var proxy = spawnedObject.Need<TrotlingProxy>();
-        if (spawnedObject.InParents<NPCSpawnPoint>() is { } spawnPoint) proxy.StandAt(spawnPoint);
+        if (spawnedObject.InParents<NPCSpawnPoint>() is { } spawnPoint) proxy.ApplySpawnPoint(spawnPoint);
         _group!.Add(proxy);
     }
 }

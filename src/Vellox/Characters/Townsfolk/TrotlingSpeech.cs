@@ -30,7 +30,7 @@ public sealed class TrotlingSpeech
     private bool _isSpeaking;
 
     /// <summary>True while a voiceover is audible.</summary>
-    public bool IsHeard { get; private set; }
+    public bool IsAudible { get; private set; }
     /// <summary>An image of what the current or last voiceover is about.</summary>
     public Texture? TopicImage { get; private set; }
 
@@ -57,7 +57,7 @@ public sealed class TrotlingSpeech
     }
 
     /// <summary>Has to be called in each frame. Detects that a voiceover was cancelled, because the manager does not report that.</summary>
-    public void EndCancelledLine()
+    public void DetectCancellation()
     {
         if (_isSpeaking && (_manager == null || !_manager.IsPlayingOrQueued(_voiceover!))) End();
     }
@@ -65,14 +65,14 @@ public sealed class TrotlingSpeech
     private void OnVoiceoverStarted(VoiceoverResource? voiceover)
     {
         if (!_isSpeaking) return;
-        IsHeard = true;
+        IsAudible = true;
         Guard.Raise(Started, this);
     }
 
     private void End()
     {
-        bool wasHeard = IsHeard;
-        _isSpeaking = IsHeard = false;
+        bool wasHeard = IsAudible;
+        _isSpeaking = IsAudible = false;
         if (wasHeard) Guard.Raise(Stopped, this);
     }
 }

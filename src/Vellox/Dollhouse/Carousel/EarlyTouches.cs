@@ -15,7 +15,7 @@ internal sealed class EarlyTouches
     /// <summary>Call it for every event of every touch.</summary>
     public void Follow(TouchEvent touch, Component part)
     {
-        if (part.Object.InParents<KUIPanel>()?.WillCover(touch.Position, (LayoutRect)part.Transform) != true) _fingerIds.Remove(touch.FingerId);
+        if (part.Object.InParents<KUIPanel>()?.CoversWhenShown(touch.Position, (LayoutRect)part.Transform) != true) _fingerIds.Remove(touch.FingerId);
         else if (touch.Phase == TouchPhase.Began) _fingerIds.Add(touch.FingerId);
     }
 }

@@ -82,7 +82,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         VirtualCameraManager?.SetObjectCameraFollowTarget(null);
         prop.IsPreventRedTint = true;
-        foreach (var part in prop.WithAllOnIt())
+        foreach (var part in prop.GetStack())
             if (part.Model is { } model)
             {
                 Tweens.Kill(model, complete: true);          // the models may still be growing back
@@ -108,7 +108,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         if (_deleteParticleSystem != null) _deleteParticleSystem.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
-        foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Raise(PropDropped, part);
+        foreach (var part in ((EditModeProp)item).GetStack()) Guard.Raise(PropDropped, part);
         StartTask(RaiseReleasedAfterDelay());
     }
 

@@ -24,7 +24,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     private Vector3 _angle;
     private bool _isPressed;
 
-    public bool IsPictured => _icon is not null;
+    public bool HasIcon => _icon is not null;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 

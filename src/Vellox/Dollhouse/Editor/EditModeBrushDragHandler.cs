@@ -34,10 +34,10 @@ public sealed class EditModeBrushDragHandler : Component
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(_brush.CameraTargetTransform);
     }
 
-    protected override void OnDisabled() => GiveUp();
+    protected override void OnDisabled() => Cancel();
 
     /// <summary>Cancels painting when edit mode ends.</summary>
-    public void GiveUp()
+    public void Cancel()
     {
         if (BrushActive) DeactivateBrush(false);
     }

@@ -34,7 +34,7 @@ public sealed class EditModePropDragHandler : Component
     }
 
     /// <summary>Stops waiting for a prop that is still loading, because edit mode has ended or loading has failed.</summary>
-    public void GiveUp()
+    public void Cancel()
     {
         if (_loadingProxy is not { } failed) return;
         _loadingProxy = null;
@@ -46,7 +46,7 @@ public sealed class EditModePropDragHandler : Component
     {
         if (_loadingProxy is { } proxy)
         {
-            if (proxy == null || proxy.HasFailed) GiveUp();
+            if (proxy == null || proxy.HasFailed) Cancel();
             else if (proxy.Prop is { } prop && prop.IsActiveAndEnabled) Begin(proxy, prop);
         }
         else if (_draggedProp is not null) Follow(_draggedProp);

@@ -32,7 +32,7 @@ public sealed class EditModeUI : Component
     /// <summary>Opens the bar as soon as the player enters the room.</summary>
     [Authored] private bool _isInEditModeFromStart = true;
 
-    private readonly EditPeriod _period = new();
+    private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
     private (ItemCollection Tray, IItem? Item)? _pendingItem;      // on its way into the room; without an item for characters, which are never removed from their tray
     private bool _editBarOpen;
@@ -81,7 +81,7 @@ public sealed class EditModeUI : Component
         _dollhouseService.PropReleased += OnItemReleased;
         _dollhouseService.BrushReleased += OnItemReleased;
         _dollhouseService.Refused += () => CoreServices.Get<IAudioService>()?.PlaySFX(_refusedSFX, isStageSFX: false);
-        _dollhouseService.EditModeWanted += () =>
+        _dollhouseService.EditModeRequested += () =>
         {
             if (Allows(FtuxStep.FurnitureTab)) Open();
         };
@@ -163,8 +163,8 @@ public sealed class EditModeUI : Component
         if (!_editBarOpen) return;
         _editBarOpen = false;
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
-        _editModePropDragHandler!.GiveUp();
-        _editModeBrushDragHandler!.GiveUp();
+        _editModePropDragHandler!.Cancel();
+        _editModeBrushDragHandler!.Cancel();
         _dollhouseService!.SetStatus(false);                 // also puts down the prop that is being dragged
         SetCharacterNavigationActive(true);
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();

@@ -64,7 +64,7 @@ public sealed class EditModeUIAnimator : Component
     private void CloseTrays()
     {
         ActiveTab.SetTabActive(false);
-        foreach (var tab in _tabBarButtons) tab.Carousel.ItemManager.ForgetOrder();
+        foreach (var tab in _tabBarButtons) tab.Carousel.ItemManager.ResetNewItems();
     }
 
     public void ToggleWorldMapButtonVisibility(bool isVisible)

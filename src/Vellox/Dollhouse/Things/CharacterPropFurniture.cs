@@ -108,7 +108,7 @@ public class CharacterPropFurniture : Component
     /// Removes all characters when the furniture returns to its tray. Clears the saved seats, too: otherwise, the characters would be moved onto the furniture
     /// when it is placed again.
     /// </summary>
-    internal List<FurniturePlacementAnimatedProp> TakeAll()
+    internal List<FurniturePlacementAnimatedProp> RemoveAll()
     {
         var all = GetCharacterProps();
         foreach (var character in all) RemoveCharacterFromFurniture(character, saveData: true);

@@ -124,7 +124,7 @@ public partial class EditModeProp
         var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));
         return IsUncovered(point - radius) && IsUncovered(point + radius);
 
-        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && _editModeService?.Trays?.WillCover(screenPoint) != true;
+        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && _editModeService?.Trays?.CoversWhenShown(screenPoint) != true;
     }
 
     public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));

@@ -32,8 +32,8 @@ public partial class EditModeProp
     }
 
     /// <summary>Returns all props that stand or sit on this one, followed by the prop itself. Call it only while the prop is held.</summary>
-    public IEnumerable<EditModeProp> WithAllOnIt() =>
-        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.WithAllOnIt()).Append(this);
+    public IEnumerable<EditModeProp> GetStack() =>
+        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.GetStack()).Append(this);
 
     // ---- Returning to the tray ----
 
@@ -49,7 +49,7 @@ public partial class EditModeProp
         _isReturningToTray = true;
         foreach (var surface in StackingSurfaces)
             foreach (var prop in surface.ParentedProps) prop.ReturnToInventory();
-        foreach (var character in CharacterPropFurniture?.TakeAll() ?? []) character.ReturnToInventory();
+        foreach (var character in CharacterPropFurniture?.RemoveAll() ?? []) character.ReturnToInventory();
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, useItemTransform: false);
         if (Proxy is { } proxy) room.RemoveProxy(proxy);
         else Objects.Destroy(Object);

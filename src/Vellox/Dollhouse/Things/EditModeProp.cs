@@ -138,7 +138,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private Vector3? FindVisiblePoint(Sightline sight)
     {
         foreach (var part in _meshRenderers)
-            if (part is MeshRenderer { IsActiveAndEnabled: true } renderer && sight.IsCutBy(renderer, out var point)) return point;
+            if (part is MeshRenderer { IsActiveAndEnabled: true } renderer && sight.IsBlockedBy(renderer, out var point)) return point;
         return null;
     }
 
@@ -244,7 +244,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         ApplyLocalToProxy();
         IsAutoPlaced = false;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isFromTray);
-        if (_isFromTray && !IsWellPlaced) ReturnToInventory();                               // the room is full
+        if (_isFromTray && !IsPlacementValid) ReturnToInventory();                               // the room is full
         else SaveData();
         Guard.Raise(DragEnded, HasValidPlacement);
         _editModeService?.OnDragEnded(HasValidPlacement);
@@ -259,7 +259,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>Called after the prop has been put down.</summary>
     protected virtual void OnPutDown() { }
 
-    protected virtual bool IsWellPlaced => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
+    protected virtual bool IsPlacementValid => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
 
     /// <summary>Turns the prop in edit mode. Outside of it, the prop only shakes.</summary>
     private void Tap()

@@ -19,11 +19,11 @@ public class DragAnimationEditModeProp : EditModeProp
         DragEnded += OnObjectDropped;
     }
 
-    public virtual void OnObjectPickedUp() => Ask(_pickUpTrigger);
-    public virtual void OnObjectDropped(bool placementSuccess) => Ask(_dropTrigger);
+    public virtual void OnObjectPickedUp() => SetOnlyTrigger(_pickUpTrigger);
+    public virtual void OnObjectDropped(bool placementSuccess) => SetOnlyTrigger(_dropTrigger);
 
     /// <summary>Sets a trigger, and resets all others that are still pending.</summary>
-    protected void Ask(string trigger)
+    protected void SetOnlyTrigger(string trigger)
     {
         if (Animator is not { } animator || trigger.Length == 0) return;
         ResetTriggers(animator);
@@ -237,14 +237,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override void ShakeHead() => Animator?.PlayGesture(IdleGesture.ShakeMane);
 
-    protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
+    protected override bool IsPlacementValid => IsSeated || base.IsPlacementValid;
 
     // ---- Animation ----
 
     /// <param name="isPropInteraction">True for animations with furniture, which the accessories don't play.</param>
     public void SetAnimationTrigger(string parameter, bool isPropInteraction)
     {
-        Ask(parameter);
+        SetOnlyTrigger(parameter);
         if (isPropInteraction || parameter.Length == 0) return;
         foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
     }

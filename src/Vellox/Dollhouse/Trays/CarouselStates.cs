@@ -14,7 +14,7 @@ public abstract class CarouselState(string name, KUICarousel carousel, StateMach
     }
 
     protected abstract void Begin();
-    protected void GoOn(string state) => carouselStateMachine.SetState(state);
+    protected void ChangeState(string state) => carouselStateMachine.SetState(state);
 }
 
 public sealed class ShownState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(ShownState), carousel, machine)
@@ -32,8 +32,8 @@ public sealed class ShowingState(KUICarousel carousel, StateMachine machine) : C
 {
     protected override void Begin()
     {
-        if (Carousel.Panel is { } panel) panel.Show(() => GoOn(nameof(ShownState)), snap: false);
-        else GoOn(nameof(ShownState));
+        if (Carousel.Panel is { } panel) panel.Show(() => ChangeState(nameof(ShownState)), snap: false);
+        else ChangeState(nameof(ShownState));
     }
 }
 
@@ -53,7 +53,7 @@ public sealed class HidingState(KUICarousel carousel, StateMachine machine) : Ca
     protected override void Begin()
     {
         Carousel.SetTouchesActive(false);
-        if (Carousel.Panel is { } panel) panel.Hide(() => GoOn(nameof(HiddenState)), snap: false);
-        else GoOn(nameof(HiddenState));
+        if (Carousel.Panel is { } panel) panel.Hide(() => ChangeState(nameof(HiddenState)), snap: false);
+        else ChangeState(nameof(HiddenState));
     }
 }

@@ -47,7 +47,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>True if the item was new when the tray was opened. It is then sorted behind the known items until all trays are closed.</summary>
-    internal bool CameAsNew { get; set; }
+    internal bool WasNewOnOpening { get; set; }
     /// <summary>The list of the configured tray order that contains the item, and its index there. The index is -1 if no list contains it.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
 
@@ -139,13 +139,13 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
     public static bool IsEarned(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (!item.CameAsNew || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
+        return !item.IsUnearned && (!item.WasNewOnOpening || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
     }
 
     public static bool IsNew(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (item.CameAsNew || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
+        return !item.IsUnearned && (item.WasNewOnOpening || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
     }
 
     public static bool IsGift(KUICarouselItem item)

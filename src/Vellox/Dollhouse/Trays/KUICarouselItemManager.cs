@@ -111,13 +111,13 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems)
         {
             if (tile.IsNew) _cameAsNew.Add(tile.Id);
-            tile.CameAsNew = _cameAsNew.Contains(tile.Id);
+            tile.WasNewOnOpening = _cameAsNew.Contains(tile.Id);
         }
         _carouselItems.Sort(_itemButtonComparer);
     }
 
     /// <summary>Moves items that were new to their regular position the next time the tray is opened.</summary>
-    public void ForgetOrder() => _cameAsNew.Clear();
+    public void ResetNewItems() => _cameAsNew.Clear();
 
     /// <summary>Rotates each tile slightly, depending on its position in the tray.</summary>
     public void SetupItems()

@@ -45,7 +45,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
         if (Character is not null && View is { } view && _characterHandle is not null)
         {
             _handles.Remove(_characterHandle);
-            view.LeaveBehind(_characterHandle);
+            view.KeepUntilNextStep(_characterHandle);
         }
         (QuitHandler, Character, CharacterAnimator, _characterHandle) = (null, null, null, null);
         foreach (var handle in _handles) handle.Release();   // also cancels unfinished loading
@@ -58,7 +58,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
 
     protected void LoadCharacter() => _characterHandle = Create(CharacterPrefabReference, instance =>
     {
-        View?.LeaveBehind(null);
+        View?.KeepUntilNextStep(null);
         Character = instance;
         CharacterAnimator = instance.InChildren<Animator>(inactive: true);
     }, CharacterStartPosition, Maths.FromEuler(CHARACTER_ROTATION));

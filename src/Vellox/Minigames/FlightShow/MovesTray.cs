@@ -32,7 +32,7 @@ public sealed class MovesTray : PanelElement
         for (int i = 0; i < _items.Count; i++)
         {
             _items[i].SetMoveDefinition(i < _offeredCount ? definitions[i] : null);
-            _items[i].ShowComing(locked?.ElementAtOrDefault(i - _offeredCount));
+            _items[i].ShowLockedMove(locked?.ElementAtOrDefault(i - _offeredCount));
             _items[i].Tapped += itemTapped;
         }
         HideEmptyRows();
@@ -111,7 +111,7 @@ public sealed class MoveTrayItem : Component
     }
 
     /// <summary>Shows the shape of a figure that the player does not own yet, or none.</summary>
-    public void ShowComing(MoveDefinition? definition)
+    public void ShowLockedMove(MoveDefinition? definition)
     {
         if (_dent == null) return;
         _dent.Object.SetActive(definition is not null);

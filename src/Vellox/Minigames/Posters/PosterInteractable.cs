@@ -46,7 +46,7 @@ public sealed class PosterInteractable : Component, ITouchable
     // ---- Availability ----
 
     /// <summary>Reports the poster to the manager when it is coloured. The manager also decides whether the poster is visible and can be tapped.</summary>
-    internal void Follow(PosterActivityManager manager)
+    internal void SetManager(PosterActivityManager manager)
     {
         _activityManager = manager;
         Tapped += OnTapped;

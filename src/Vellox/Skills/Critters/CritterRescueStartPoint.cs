@@ -17,8 +17,8 @@ namespace Kestry.Vellox.Skills
         public Vector3 CameraPosition => NPCSpot?.CameraFollowTransformReference?.Position ?? Vector3.Zero;
 
         protected override float SecondsToStart => SkillStartTime;
-        protected override Vector3 Sight => (Spot?.Transform ?? Transform).Position;
-        protected override float Distance => Activities.ConversationPose.BesideSmallOnes;
+        protected override Vector3 LookTarget => (Spot?.Transform ?? Transform).Position;
+        protected override float Distance => Activities.ConversationPose.SideDistanceToSmallNpc;
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 
@@ -54,7 +54,7 @@ namespace Kestry.Vellox.CritterRescue
 
         protected override Transform? Speaker => NPCReference != null ? NPCReference.Transform : null;
         protected override float Margin => 0;
-        protected override bool RemembersWhoCame => false;
+        protected override bool DetectsEarlyArrivals => false;
 
         public override void Show()
         {

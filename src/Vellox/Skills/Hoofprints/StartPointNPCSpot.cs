@@ -17,5 +17,5 @@ public sealed class StartPointNPCSpot : SkillSpot
 
     protected override Transform? Speaker => Trotling != null ? Trotling.Transform : null;
     protected override float Margin => 0.5f;
-    protected override bool RemembersWhoCame => true;
+    protected override bool DetectsEarlyArrivals => true;
 }

@@ -120,7 +120,7 @@ public sealed class TansySkillActivityManager : SkillMission
 
     protected override void OnGiverLeaving()
     {
-        if (_trotling != null) _assetHelper.PayoffVisuals!.Invite((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion);
+        if (_trotling != null) _assetHelper.PayoffVisuals!.SetNpc((_trotling.AssetInstance as SceneObject)?.InChildren<Animator>()?.Object, _trotling.IsStallion);
     }
 
     protected override void ActivatePayoff()

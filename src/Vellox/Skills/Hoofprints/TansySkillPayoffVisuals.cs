@@ -122,7 +122,7 @@ public sealed class TansySkillPayoffVisuals : Component
 
     /// <summary>Copies the NPC for this animation. The original is unloaded before the animation starts.</summary>
     /// <param name="body">Model of the NPC. If null, the animation plays without an NPC.</param>
-    public void Invite(SceneObject? body, bool isStallion)
+    public void SetNpc(SceneObject? body, bool isStallion)
     {
         RemoveOwner();
         _thanks = isStallion ? _stallionThanks : _mareThanks;

@@ -17,7 +17,7 @@ public sealed class TansySkillStartPoint : SkillStartPoint
     public SceneObject? VaseContainer => _vaseContainer == null ? null : _vaseContainer;
 
     protected override float SecondsToStart => IsStallion ? SkillStartTimeStal : SkillStartTimeMare;
-    protected override Vector3 Sight => (_vaseSpawnPoint != null ? _vaseSpawnPoint : Transform).Position;
+    protected override Vector3 LookTarget => (_vaseSpawnPoint != null ? _vaseSpawnPoint : Transform).Position;
 
     private TrotlingProxy? Trotling => (Spot as StartPointNPCSpot)?.Trotling;
     private bool IsStallion => Trotling is { IsStallion: true };

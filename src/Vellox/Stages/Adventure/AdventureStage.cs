@@ -29,7 +29,7 @@ public abstract class AdventureStage : Stage
     private int _loadedLayerCount;
 
     public override EStageType StageType => EStageType.Adventure;
-    public override bool WelcomesCharacters => true;
+    public override bool AllowsCharacters => true;
 
     // ---- Initialization ----
 
@@ -174,7 +174,7 @@ public abstract class AdventureStage : Stage
         StageCharacterManager.DeanchorLastActiveCharacter();
     }
 
-    protected override void Settle(Vector3 position)
+    protected override void MovePlayerTo(Vector3 position)
     {
         if (GetActiveCharacter() is { } character)
         {

@@ -44,7 +44,7 @@ public sealed class CloserLook : Component
         if (_nearness == 0 && Clock.Time >= _nextCheckTime) FindTargets();
         if (!isWatching) _nearness = Math.Max(0, _nearness - Clock.Delta / _backDuration);
         else if (AreTargetsInView()) _nearness = Math.Min(1, _nearness + Clock.Delta / _thereDuration);
-        _framing?.Part = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
+        _framing?.OffsetScale = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
 
     /// <summary>Includes targets at the edge that are only partly visible, because even less of them would be visible from a shorter distance.</summary>
@@ -68,5 +68,5 @@ public sealed class CloserLook : Component
 
     private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;
 
-    private void ResetDistance() => _framing?.Part = 1;
+    private void ResetDistance() => _framing?.OffsetScale = 1;
 }

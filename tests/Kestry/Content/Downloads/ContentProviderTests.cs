@@ -10,7 +10,7 @@ public sealed class ContentProviderTests : IDisposable
     private const string Server = "https://creatives.example/";
 
     private readonly Play play = new();
-    private readonly Drive hardware = new();
+    private readonly FakeHardware hardware = new();
     private readonly Dictionary<string, HostResponse?> responses = [];
     private readonly List<string> requestedFiles = [], events = [];
     private ContentProvider provider = null!;

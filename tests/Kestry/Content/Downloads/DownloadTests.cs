@@ -104,7 +104,7 @@ public sealed class DownloadTests : IDisposable
         content.Download("drum.txt");
         var newFile = content.Serve("drum.txt", "a new drum");
         content.Restart();
-        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
+        CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
         HostResponse WithLength(HostResponse response, string length) => response with { Headers = new Dictionary<string, string>(response.Headers!) { ["Content-Length"] = length } };
         content.ResponseOverrides["drum.txt"] = (call, response) => fault switch
         {
@@ -142,7 +142,7 @@ public sealed class DownloadTests : IDisposable
         content.Serve("drum.txt", "boom");
         content.LoadManifests();
         content.ResponseOverrides["drum.txt"] = static (call, response) => call.Method == "HEAD" ? new HostResponse(405, []) : response;
-        CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = 200_000_000 });
+        CoreServices.Set<IHardwareService>(new FakeHardware { AvailableFreeSpace = 200_000_000 });
         Assert.Equal(FailReason.None, content.Download("drum.txt").FailReason);
     }
 
@@ -341,10 +341,10 @@ public sealed class DownloadTests : IDisposable
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
-    private Listener UseRealConnection(Action<HostRequest> onCall, bool isEndless = false)
+    private LocalHttpServer UseRealConnection(Action<HostRequest> onCall, bool isEndless = false)
     {
         ContentServer? server = null;
-        var listener = new Listener(0, call =>
+        var listener = new LocalHttpServer(0, call =>
         {
             onCall(call);
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);

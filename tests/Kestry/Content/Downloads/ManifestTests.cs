@@ -182,7 +182,7 @@ public sealed class ManifestTests : IDisposable
         App.SetWindowState(isVisible: true, isFocused: true);
         Play.StepUntil(() => DownloadFixture.ReadLocalFile(path)!.SequenceEqual(song));
         Play.StepFor(5);
-        Assert.Null(Objects.FindFirst<FetchedFile>());
+        Assert.Null(Objects.FindFirst<DownloadDisplay>());
     }
 
     [Fact]

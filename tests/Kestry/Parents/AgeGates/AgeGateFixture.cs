@@ -6,7 +6,7 @@ using Kestry.Platforms;
 using Kestry.TouchInput;
 using Kestry.UI;
 
-namespace Kestry.Tests.Parents.Gate;
+namespace Kestry.Tests.Parents.AgeGates;
 
 /// <summary>Opens age gates over another view, the meadow.</summary>
 internal sealed class AgeGateFixture : IEventHandler, IDisposable
@@ -48,7 +48,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         Events.Add(eventName + string.Concat(parameters?.Select(static p => $" {p.Key}={p.Value}") ?? []));
 
     public static AgeGate? Gate => Objects.FindActive<AgeGate>().FirstOrDefault();
-    public static string? Screen => FlowManager.Instance.CurrentViewNode?.Key;
+    public static string? CurrentViewKey => FlowManager.Instance.CurrentViewNode?.Key;
     public static string TextOf(string name) => Objects.Find(name)?.Get<KUIText>()?.Value ?? "";
 
     /// <summary>Waits until the flow has finished opening and closing views.</summary>
@@ -59,7 +59,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         Play.StepFor(0.15f);                                // no player taps faster
     }
 
-    public AgeGateBuilder Ask(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string location = "", Action<AgeGateBuilder>? set = null)
+    public AgeGateBuilder OpenGate(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string location = "", Action<AgeGateBuilder>? set = null)
     {
         var builder = new AgeGateBuilder { ChallengeType = type, MaxAttempts = attempts };
         builder.Opened += () => Results.Add("opened");
@@ -75,7 +75,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
     }
 
     /// <summary>Answers "right" or "wrong", taps "close", "confirm", "ok" or "around" the gate, presses the "back" button, or types digits.</summary>
-    public void Do(string what)
+    public void Perform(string what)
     {
         switch (what)
         {

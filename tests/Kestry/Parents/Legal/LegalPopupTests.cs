@@ -2,7 +2,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Legal;
 using Kestry.Localization;
-using Kestry.Tests.Parents.Gate;
+using Kestry.Tests.Parents.AgeGates;
 using Kestry.UI;
 
 namespace Kestry.Tests.Parents.Legal;
@@ -65,19 +65,19 @@ public sealed class LegalPopupTests : IDisposable
         for (int i = 0; i < 2; i++)
         {
             Enter(Message + ", \"ShowCloseButton\": true");
-            if (AgeGateFixture.Screen == "LEGAL_PROMPT")
+            if (AgeGateFixture.CurrentViewKey == "LEGAL_PROMPT")
             {
                 _fixture.Play.StepFor(1);                     // buttons ignore taps right after they have appeared
                 if (answer == "back") _fixture.Play.Hand.PressKey(Key.Escape);
                 else _fixture.Play.Tap(answer);
                 Settle();
             }
-            Assert.Equal(("SHOP", i + 1), (AgeGateFixture.Screen, _shopLoads));
+            Assert.Equal(("SHOP", i + 1), (AgeGateFixture.CurrentViewKey, _shopLoads));
         }
         Assert.Equal(shown, _fixture.Events.Count(static e => e == "LegalPopup.PopupShown"));
         Assert.Equal(answer == "Yes" ? 1 : 0, _fixture.Events.Count(static e => e == "LegalPopup.ConfirmPressed"));
         Enter(Message.Replace("RATE_THIS_APP_MSG", "RATE_THIS_APP_YES"));
-        Assert.Equal("LEGAL_PROMPT", AgeGateFixture.Screen);
+        Assert.Equal("LEGAL_PROMPT", AgeGateFixture.CurrentViewKey);
     }
 
     [Theory]
@@ -88,7 +88,7 @@ public sealed class LegalPopupTests : IDisposable
     public void Next_view_opens_immediately_without_a_message(string document)
     {
         Enter(document);
-        Assert.Equal(("SHOP", 1), (AgeGateFixture.Screen, _shopLoads));
+        Assert.Equal(("SHOP", 1), (AgeGateFixture.CurrentViewKey, _shopLoads));
         Assert.Empty(_fixture.Events);
     }
 
@@ -100,15 +100,15 @@ public sealed class LegalPopupTests : IDisposable
                         {"Text": "RATE_THIS_APP_YES", "UseAgeGate": false, "URL": {"en": "https://open.example"}}]
             """);
         Link(1);
-        _fixture.Do("wrong");
-        _fixture.Do("wrong");
-        Assert.Equal(("LEGAL_PROMPT", 0), (AgeGateFixture.Screen, _opened.Count));
+        _fixture.Perform("wrong");
+        _fixture.Perform("wrong");
+        Assert.Equal(("LEGAL_PROMPT", 0), (AgeGateFixture.CurrentViewKey, _opened.Count));
         Link(1);
-        _fixture.Do("right");
+        _fixture.Perform("right");
         Link(2);
         Assert.Equal(["terms.example", "open.example"], _opened);
         Assert.Equal(["Link Link=Rate this game", "Link Link=Rate it"], _fixture.Events.Where(static e => e.StartsWith("Link", StringComparison.Ordinal)));
-        Assert.Equal(("LEGAL_PROMPT", 0, true), (AgeGateFixture.Screen, _shopLoads, Input.MultiTouch));
+        Assert.Equal(("LEGAL_PROMPT", 0, true), (AgeGateFixture.CurrentViewKey, _shopLoads, Input.MultiTouch));
 
         void Link(int number)
         {

@@ -4,7 +4,7 @@ using Kestry.Networking;
 using Kestry.Platforms;
 using Kestry.Ratings;
 using Kestry.Ratings.Distribution;
-using Kestry.Tests.Parents.Gate;
+using Kestry.Tests.Parents.AgeGates;
 using Kestry.Voiceovers;
 
 namespace Kestry.Tests.Parents.Ratings;
@@ -101,16 +101,16 @@ public sealed class RatingDialogTests : IDisposable
         _fixture.Settle();
         RateThisAppManager.Instance.TriggerRateThisApp();
         _fixture.Settle();
-        Assert.Equal("DIALOG_PROMPT", AgeGateFixture.Screen);
+        Assert.Equal("DIALOG_PROMPT", AgeGateFixture.CurrentViewKey);
         foreach (var step in steps.Split(' '))
             if (step is "Yes" or "Close")
             {
                 _fixture.Play.Tap(step);
                 _fixture.Settle();
-                Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", AgeGateFixture.Screen);
+                Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", AgeGateFixture.CurrentViewKey);
             }
-            else _fixture.Do(step);
-        Assert.Equal(("SHOP", expected, expected.Length > 0), (AgeGateFixture.Screen, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
+            else _fixture.Perform(step);
+        Assert.Equal(("SHOP", expected, expected.Length > 0), (AgeGateFixture.CurrentViewKey, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
     }
 
     [Theory, InlineData("CLOSE"), InlineData("LEAVE")]

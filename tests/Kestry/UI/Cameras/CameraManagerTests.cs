@@ -1,6 +1,6 @@
 using Kestry.Cameras;
 
-namespace Kestry.Tests.Frame.Cameras;
+namespace Kestry.Tests.UI.Cameras;
 
 public sealed class CameraManagerTests : IDisposable
 {

@@ -1,6 +1,6 @@
 using Kestry.Flow;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 /// <summary>Records the calls that it receives from the flow. Its loading and its transitions can take several frames.</summary>
 public sealed class RecordingView : View
@@ -91,7 +91,7 @@ public sealed class RecordingView : View
 
     protected override void OnRemoved() => TimesRemoved++;
 
-    private void Note(string what) => FlowFixture.Current.Note($"{Name} {what}");
+    private void Note(string what) => FlowFixture.Current.RecordEvent($"{Name} {what}");
 }
 
 /// <summary>A flow with a few test views, and the list of calls that they have received.</summary>
@@ -150,7 +150,7 @@ public sealed class FlowFixture : IDisposable
     /// <summary>Throws an exception once, from within the method of a view that reports the given event.</summary>
     public void Fail(string eventName) => _reactions[eventName] = "";
 
-    public void Note(string eventName)
+    public void RecordEvent(string eventName)
     {
         _events.Add(eventName);
         React(eventName);

@@ -1,6 +1,6 @@
 using Kestry.Flow;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 public sealed class FlowGraphTests
 {

@@ -2,7 +2,7 @@ using Kestry.Flow;
 using Kestry.Patterns.Observer;
 using Kestry.TouchInput;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 public sealed class FlowManagerTests
 {

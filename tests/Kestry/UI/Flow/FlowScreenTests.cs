@@ -3,7 +3,7 @@ using Kestry.Flow;
 using Kestry.LoadingScreens;
 using Kestry.Platforms;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 /// <summary>Tests the parameters, depths, overlays and loading screens of views, and the back button.</summary>
 public sealed class FlowScreenTests
@@ -128,7 +128,7 @@ public sealed class RecordingLoadingScreen : LoadingScreen
 
     private void RunForSomeFrames(string eventName, Action finish)
     {
-        FlowFixture.Current.Note(eventName);
+        FlowFixture.Current.RecordEvent(eventName);
         StartTask(Wait());
 
         IEnumerator Wait()

@@ -5,7 +5,7 @@ using Kestry.LoadingScreens;
 using Kestry.Platforms;
 using Kestry.TouchInput;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 /// <summary>
 /// Plays random actions on a random flow graph, like a player who presses everything at any time. Views take time for their transitions, cancel actions, throw

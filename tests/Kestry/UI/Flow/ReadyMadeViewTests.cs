@@ -1,7 +1,7 @@
 using Kestry.Flow;
 using Kestry.Platforms;
 
-namespace Kestry.Tests.Frame.Flow;
+namespace Kestry.Tests.UI.Flow;
 
 public sealed class ReadyMadeViewTests
 {
@@ -40,7 +40,7 @@ public sealed class ReadyMadeViewTests
                  "children": [{"name": "Arrow"}, {"name": "Top", "components": [{"type": "BoxCollider"}]}, {"name": "Right", "components": [{"type": "BoxCollider"}]}]}]}
                 """
         }).Launch();
-        if (!isAlreadyGranted) Phone.Current.Refused.Add(PermissionMediaType.Camera);
+        if (!isAlreadyGranted) Phone.Current.DeniedPermissions.Add(PermissionMediaType.Camera);
         fixture.Trigger("ASK");
         if (!isAlreadyGranted)
         {

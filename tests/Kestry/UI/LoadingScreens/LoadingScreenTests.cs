@@ -2,7 +2,7 @@ using Kestry.LoadingScreens;
 using Kestry.Pausing;
 using Kestry.TouchInput;
 
-namespace Kestry.Tests.Frame.LoadingScreens;
+namespace Kestry.Tests.UI.LoadingScreens;
 
 public sealed class LoadingScreenTests : IDisposable
 {

@@ -355,8 +355,8 @@ public sealed class ScrollingTests
     public void Items_survive_the_destruction_of_their_list(string destroyed)
     {
         using var play = new Play();
-        var manager = Objects.New("Held").Add<UI.Scrollers.Draggable.DraggableItemContainerManager>();
-        var tray = new Tray<UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
+        var manager = Objects.New("Held").Add<Kestry.UI.Scrollers.Draggable.DraggableItemContainerManager>();
+        var tray = new Tray<Kestry.UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
         play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // one item is held, so the list contains a copy
         var data = tray.List.ScrollData!;
         if (destroyed == "view")

@@ -55,7 +55,7 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         var data = Objects.New("Items");
         for (int i = 0; i < items; i++)
         {
-            var item = Objects.New($"Item{i:000}", data.Transform).Add<UI.Scrollers.Draggable.DraggableScrollDataItem>();
+            var item = Objects.New($"Item{i:000}", data.Transform).Add<Kestry.UI.Scrollers.Draggable.DraggableScrollDataItem>();
             item.ItemID = i.ToString();
             item.ToBeDisplayed = Objects.New("Picture", item.Transform);
             item.ToBeDisplayed.Add<BoxCollider>().Size = new(90, 90, 1);

@@ -5,7 +5,7 @@ using Kestry.TouchInput;
 using Kestry.UI;
 using Kestry.Video;
 
-namespace Kestry.Tests.Frame.Video;
+namespace Kestry.Tests.UI.Video;
 
 /// <summary>Tests videos that are shown from the view "MEADOW", some of which lead to the view "SHOP".</summary>
 public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog

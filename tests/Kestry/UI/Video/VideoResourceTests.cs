@@ -4,7 +4,7 @@ using Kestry.KestryNetwork;
 using Kestry.Localization;
 using Kestry.Video;
 
-namespace Kestry.Tests.Frame.Video;
+namespace Kestry.Tests.UI.Video;
 
 public sealed class VideoResourceTests : IDisposable
 {

@@ -1,7 +1,7 @@
 using Kestry.Analytics;
 using Kestry.UI;
 
-namespace Kestry.Tests.Frame.Widgets;
+namespace Kestry.Tests.UI.Widgets;
 
 public sealed class ButtonEffectTests
 {

@@ -1,7 +1,7 @@
 using Kestry.Flow;
 using Kestry.UI;
 
-namespace Kestry.Tests.Frame.Widgets;
+namespace Kestry.Tests.UI.Widgets;
 
 public sealed class DialogTests : IDisposable
 {

@@ -5,14 +5,14 @@ using Kestry.UI.Components;
 
 namespace Kestry.Tests.Touch;
 
-public sealed class WidgetTests : IDisposable, IObserver
+public sealed class InWorldWidgetTests : IDisposable, IObserver
 {
     private static readonly Vector2 Middle = new(640, 360), Beside = new(1000, 360);
 
     private readonly Play _play = new();
     private readonly List<object?> _events = [];
 
-    public WidgetTests()
+    public InWorldWidgetTests()
     {
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new(0, 0, -10);

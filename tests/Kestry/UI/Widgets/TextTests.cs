@@ -2,7 +2,7 @@ using Kestry.Core;
 using Kestry.Localization;
 using Kestry.UI;
 
-namespace Kestry.Tests.Frame.Widgets;
+namespace Kestry.Tests.UI.Widgets;
 
 public sealed class TextTests : IDisposable
 {

@@ -1,6 +1,6 @@
 using Kestry.UI;
 
-namespace Kestry.Tests.Frame.Widgets;
+namespace Kestry.Tests.UI.Widgets;
 
 public sealed class ToggleTests
 {

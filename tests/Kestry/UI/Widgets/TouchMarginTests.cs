@@ -1,4 +1,4 @@
-namespace Kestry.Tests.Frame.Widgets;
+namespace Kestry.Tests.UI.Widgets;
 
 public sealed class TouchMarginTests
 {

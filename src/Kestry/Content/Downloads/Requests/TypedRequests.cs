@@ -78,9 +78,9 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
         else OnSuccess();
     }
 
-    private protected override void EndAs(AssetDownloadRequest other)
+    private protected override void CopyResult(AssetDownloadRequest other)
     {
-        base.EndAs(other);
+        base.CopyResult(other);
         _primaryTextureSuccessful = !Failed;
     }
 

@@ -3,7 +3,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 namespace Kestry.Animations.Behaviours;
 
 /// <summary>Base class of behaviours that run on certain events of their state, which are chosen in the content.</summary>
-public abstract class ChosenStepBehaviour : AnimatorBehaviour
+public abstract class StateEventBehaviour : AnimatorBehaviour
 {
     [Authored] private StateMachineBehaviourFlags _flags = None;
 
@@ -35,7 +35,7 @@ public abstract class ChosenStepBehaviour : AnimatorBehaviour
 
 /// <summary>Base class of behaviours that change parameters of their animator.</summary>
 /// <remarks>Not used by this app.</remarks>
-public abstract class AnimatorModifier : ChosenStepBehaviour
+public abstract class AnimatorModifier : StateEventBehaviour
 {
     protected sealed override void Run(Animator animator) => Apply(animator);
     public abstract void Apply(Animator animator);

@@ -5,7 +5,7 @@ namespace Kestry.Animations.Behaviours;
 
 /// <summary>Raises a random event from a list. No event is repeated before all others have been raised.</summary>
 /// <remarks>Not used by this app.</remarks>
-public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
+public sealed class RandomScriptableEventInvoker : StateEventBehaviour
 {
     [Authored] private List<ScriptableEvent> _events = [];
 

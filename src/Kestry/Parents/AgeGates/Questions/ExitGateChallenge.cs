@@ -25,7 +25,7 @@ public class ExitGateChallenge : AgeGateChallenge
     {
         if (ui == null) return;
         ui.ShowShirts();
-        ui.Lower();
+        ui.ReducePanelHeight();
         SetupButtons(ui);
         Reset();
     }

@@ -21,7 +21,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     {
         if (ui == null) return;
         ui.ShowShapes();
-        ui.Lower();
+        ui.ReducePanelHeight();
         SetupButtons(ui);
         Reset();
     }
@@ -63,7 +63,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
         if (button.Text != null) button.Text.Value = name;
         if (button.TargetGraphic is not KUIImage image) return;
         image.Sprite = Resources.Load<Sprite>($"Sprites/{shape}");
-        button.Object.InChildren<ShapeSeam>()?.Follow(shape);
+        button.Object.InChildren<ShapeSeam>()?.SetShape(shape);
         image.Color = colour switch
         {
             Colours.Black => Color.Black,

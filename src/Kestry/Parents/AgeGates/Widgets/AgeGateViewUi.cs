@@ -143,7 +143,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     }
 
     /// <summary>Reduces the height of the panel, for layouts with a single row of buttons.</summary>
-    public void Lower()
+    public void ReducePanelHeight()
     {
         if (_background == null) return;
         _background.AnchorMin = new(_background.AnchorMin.X, SmallPanelBottom);

@@ -25,5 +25,5 @@ public sealed class ExitGateShirtGraphic : Component
 /// <summary>The seam of a shape. A separate image, so that it stays bright when the shape is black.</summary>
 public sealed class ShapeSeam : KUIImage
 {
-    public void Follow(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");
+    public void SetShape(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");
 }

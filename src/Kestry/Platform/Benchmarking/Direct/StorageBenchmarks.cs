@@ -21,7 +21,7 @@ public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
             using (var file = Open(path))
                 do
                 {
-                    bytes += Use(file, buffer);
+                    bytes += Transfer(file, buffer);
                     seconds = Clock.RealTime - start;
                 }
                 while (seconds < _duration);
@@ -36,14 +36,14 @@ public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
     protected virtual void Prepare(string path) { }
     protected abstract FileStream Open(string path);
     /// <summary>Reads or writes, and returns the number of bytes.</summary>
-    protected abstract int Use(FileStream file, byte[] buffer);
+    protected abstract int Transfer(FileStream file, byte[] buffer);
 }
 
 public sealed class StorageWriteSpeedBenchmarkAsset : StorageBenchmarkAsset
 {
     protected override FileStream Open(string path) => File.Create(path);
 
-    protected override int Use(FileStream file, byte[] buffer)
+    protected override int Transfer(FileStream file, byte[] buffer)
     {
         file.Write(buffer);
         return buffer.Length;
@@ -63,7 +63,7 @@ public sealed class StorageReadSpeedBenchmarkAsset : StorageBenchmarkAsset
     protected override FileStream Open(string path) => File.OpenRead(path);
 
     /// <summary>Reads from the file, and starts again at its beginning when the end is reached: empty reads would falsify the result.</summary>
-    protected override int Use(FileStream file, byte[] buffer)
+    protected override int Transfer(FileStream file, byte[] buffer)
     {
         int read = file.Read(buffer);
         if (read == 0) file.Position = 0;

@@ -25,10 +25,10 @@ public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviou
 
     protected override void Measure()
     {
-        if (_statistics!.Holds(Settings.FrameRateThreshold) && AskForMore()) _idleTimer = 0;
+        if (_statistics!.IsAbove(Settings.FrameRateThreshold) && IncreaseLoad()) _idleTimer = 0;
         else if ((_idleTimer += Clock.UnscaledDelta) >= Settings.IdleTimeout) End();
     }
 
     /// <summary>Increases the load. Returns false if it cannot be increased any further.</summary>
-    protected abstract bool AskForMore();
+    protected abstract bool IncreaseLoad();
 }

@@ -12,7 +12,7 @@ public sealed class FrameRateStatistics : Component
     public float InstantaneousFrameRate { get; private set; } = 60;
 
     /// <summary>Returns true if both the last and the average frame rate are higher than the given one.</summary>
-    public bool Holds(int frameRate) => InstantaneousFrameRate > frameRate && AverageFrameRate > frameRate;
+    public bool IsAbove(int frameRate) => InstantaneousFrameRate > frameRate && AverageFrameRate > frameRate;
 
     protected override void Update()
     {

@@ -87,7 +87,7 @@ public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<Lig
         base.Run(force);
     }
 
-    protected override bool AskForMore()
+    protected override bool IncreaseLoad()
     {
         if (FrameLoop.FrameCount % FramesPerStep != 0) return true;
         _lightsIndex = (_lightsIndex + 1) % (_lights.Length + 1);

@@ -44,7 +44,7 @@ public sealed class ParticleCountBenchmarkBehaviour : FrameRateBenchmarkBehaviou
         base.Run(force);
     }
 
-    protected override bool AskForMore()
+    protected override bool IncreaseLoad()
     {
         if (Settings.FillStep == 0) return false;
         if (_system!.Count + Settings.FillStep < _system.MaxCount) _system.Emit(Settings.FillStep);

@@ -19,7 +19,7 @@ public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountB
 
     public override string Units => "Vertices";
 
-    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => (behaviour.Settings, behaviour.Enough) = (_settings, Enough);
+    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => (behaviour.Settings, behaviour.SufficientScore) = (_settings, SufficientScore);
 }
 
 /// <summary>Fills the view with copies of a mesh until the frame rate drops.</summary>
@@ -31,7 +31,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
     private readonly List<Quaternion> _rotations = new(InitialCapacity);
     private Camera _camera = null!;
 
-    public long Enough { get; set; } = long.MaxValue;
+    public long SufficientScore { get; set; } = long.MaxValue;
     public int MeshCount { get; private set; }
     public int VertexCount => MeshCount * (Settings.Mesh?.VertexCount ?? 0);
     public override long Score => VertexCount;
@@ -54,9 +54,9 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
         Painter.Current.DrawCopies(Settings.Mesh!, Settings.Material!, _positions, _rotations);
     }
 
-    protected override bool AskForMore()
+    protected override bool IncreaseLoad()
     {
-        if (Score >= Enough) return false;
+        if (Score >= SufficientScore) return false;
         Fill(MeshCount + Settings.FillStep);
         return Settings.FillStep > 0;
     }

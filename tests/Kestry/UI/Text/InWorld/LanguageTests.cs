@@ -2,7 +2,7 @@ using Kestry.Core;
 using Kestry.Localization;
 using Kestry.UI.Components.Text;
 
-namespace Kestry.Tests.Touch.Lettering;
+namespace Kestry.Tests.Touch.Text;
 
 public sealed class LanguageTests
 {

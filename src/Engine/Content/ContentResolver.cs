@@ -1,0 +1,104 @@
+namespace Engine;
+
+/// <summary>
+/// Resolves the paths in content files, and those that components from these files load later: first in the same bundle, then in the content of the app.
+/// </summary>
+public sealed class ContentResolver
+{
+    private readonly Bundle? bundle;
+    /// <summary>Missing paths that were checked already: some are requested again and again, and a search for similar names takes long.</summary>
+    private readonly HashSet<string> missing = [];
+
+    internal ContentResolver(Bundle? bundle) => this.bundle = bundle;
+
+    /// <summary>The content that is not in a bundle.</summary>
+    public static ContentResolver App { get; } = new(null);
+
+    internal void Forget() => missing.Clear();
+
+    // ---- Load ----
+
+    /// <summary>
+    /// If the type is a component, loads a template that contains one. Returns null for missing content, and only logs that if there is a similar name.
+    /// </summary>
+    public T? Load<T>(string path) where T : class
+    {
+        if (Load(path, typeof(T)) is T found) return found;
+        if (FailsSilently(typeof(T)) && missing.Add(path)) WarnIfMisspelt(path, typeof(T));
+        WarnAboutMisnamed(At(path), typeof(T));
+        return null;
+    }
+
+    public object? Load(string path, Type type) => Resources.Load(Nearest(path, type), type);
+
+    /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
+    public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
+
+    /// <summary>True for types that can be missing without a visible error: a component without its image or its voiceover just does nothing.</summary>
+    private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
+
+    // ---- Find ----
+
+    /// <summary>Returns the files with a path, of all types, those in the bundle first. Can be called on any thread, like the next two methods.</summary>
+    public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
+
+    /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
+    public IEnumerable<ContentFile> Below(string folder) =>
+        bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
+
+    /// <summary>Returns the files in the bundle if one of them can be loaded as the type, otherwise those of the app.</summary>
+    private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
+        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
+
+    /// <summary>Returns the paths in a folder that can be loaded as a type.</summary>
+    internal string[] PathsIn(string folder, Type type)
+    {
+        WarnAboutMisnamed(Below(folder), type);
+        string[] found = [.. Below(folder).Where(file => Resources.Fits(file, type)).Select(static file => file.Path).Distinct()];
+        return found.Length == 0 && DerivedAsset.For(type) is { } derived ? PathsIn(folder, derived.Source) : found;
+    }
+
+    /// <summary>
+    /// Returns a key for <see cref="Content"/>, whose paths only lead to the content of the app. So an asset in this bundle gets a GUID as its key. Other keys
+    /// are returned as they are.
+    /// </summary>
+    public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
+
+    // ---- Hints for error messages ----
+
+    /// <summary>Warns of files that are loaded as plain text because of their name, but were meant to be a template or settings.</summary>
+    internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
+    {
+        if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
+        foreach (var file in files)
+            if (file.Kind == ".json" && !At(file.Path).Any(other => Resources.Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
+    }
+
+    /// <summary>Logs a missing path if a similar one exists. Thousands of paths are compared, so this runs on another thread.</summary>
+    private void WarnIfMisspelt(string path, Type type) => FrameLoop.Work(() => Hint(path), hint =>
+    {
+        if (hint.Length > 0) Log.WarnOnce($"there is no {type.Name} \"{path}\"{hint}");
+    }, priority: -1);
+
+    /// <summary>Returns a hint for an error message about a path that cannot be loaded.</summary>
+    /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
+    public string Hint(string path, string folder = "") => At(path) switch
+    {
+        [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
+        [var other, ..] => $" ({other} exists, but cannot be used)",
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the path was written with its file extension
+        _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
+    };
+
+    /// <summary>
+    /// Returns a hint for an error message about an empty folder, if its name is similar to that of another folder. Otherwise it may be empty on purpose: files
+    /// can be added later.
+    /// </summary>
+    internal string HintOfFolder(string folder)
+    {
+        int slash = folder.LastIndexOf('/');
+        var above = slash < 0 ? "" : folder[..(slash + 1)];
+        var neighbours = Below(above).Select(file => file.Path[above.Length..]).Where(static path => path.Contains('/')).Select(static path => path[..path.IndexOf('/')]).Distinct().ToArray();
+        return neighbours.Length == 0 && slash > 0 ? HintOfFolder(folder[..slash]) : Spelling.Hint(folder[(slash + 1)..], neighbours);
+    }
+}

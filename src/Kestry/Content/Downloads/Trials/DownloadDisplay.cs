@@ -1,0 +1,71 @@
+using System.Globalization;
+
+namespace Kestry.Downloads;
+
+/// <summary>Downloads a file and shows its progress, until some seconds after the end.</summary>
+public sealed class DownloadDisplay : Component
+{
+    private const float SecondsAfterEnd = 4;
+
+    private AssetDownloadRequest _request = null!;
+    private string _path = "", _result = "";
+
+    public static void Show(string path)
+    {
+        var sceneObject = Objects.New(nameof(DownloadDisplay));
+        sceneObject.KeepAcrossScenes();
+        sceneObject.Add<DownloadDisplay>().Fetch(path);
+    }
+
+    protected override void OnEnabled() => Gui.Drawing += Draw;
+    protected override void OnDisabled() => Gui.Drawing -= Draw;
+
+    /// <summary>Starts the download again when the app resumes: pausing it has cancelled all downloads.</summary>
+    protected override void OnPaused(bool isPaused)
+    {
+        base.OnPaused(isPaused);
+        if (!isPaused && _request is { IsCancelled: true }) Start();
+    }
+
+    private void Fetch(string path)
+    {
+        _path = path;
+        try
+        {
+            _request = RequestFactory.CreateRequest(path);
+            Start();
+        }
+        catch (Exception e) when (e is InvalidOperationException or NotSupportedException)
+        {
+            Log.Warning($"\"{path}\" can't be downloaded: {e.Message}");
+            Objects.Destroy(Object);
+        }
+    }
+
+    private void Start()
+    {
+        _result = "";
+        _request.OnCompleted += OnCompleted;
+        _request.StartDownload();
+    }
+
+    private void OnCompleted(AssetDownloadRequest request)
+    {
+        if (_request.IsCancelled) return;
+        _result = request.Failed ? ErrorMessages.GetDownloadFailureErrorMessage(request.FailReason) : "100 %";
+        Log.Info($"{_path}: {(request.Failed ? request.FailReason : "downloaded")}");
+        StartTask(DestroyAfterDelay());
+    }
+
+    private IEnumerator DestroyAfterDelay()
+    {
+        yield return Wait.UnscaledSeconds(SecondsAfterEnd);
+        Objects.Destroy(Object);
+    }
+
+    private void Draw()
+    {
+        var screen = Display.Main.RenderingSize;
+        ProgressBar.Draw(_request.Progress, $"{_path}  {(_result.Length > 0 ? _result : string.Create(CultureInfo.InvariantCulture, $"{_request.Progress * 100:0} %"))}", screen.X, screen.Y);
+    }
+}

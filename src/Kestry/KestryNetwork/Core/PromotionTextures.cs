@@ -1,0 +1,23 @@
+namespace Kestry.KestryNetwork;
+
+/// <summary>
+/// Images of promoted apps, each loaded only once. They are kept until <see cref="Destroy"/>: when remote configuration changes, old ones may still be
+/// visible.
+/// </summary>
+internal sealed class PromotionTextures
+{
+    private readonly Dictionary<string, Texture> _byName = [];
+
+    /// <summary>Returns null until the image has been downloaded.</summary>
+    public Texture? Get(string? name)
+    {
+        if (name is not { Length: > 0 } || UriExtensions.BuildAssetUri(name) is not { Length: > 0 } uri) return null;
+        if (!_byName.TryGetValue(name, out var texture) && KestryNetworkHubAdService.Media?.GetTextureForUri(uri) is { } loaded) texture = _byName[name] = loaded;
+        return texture;
+    }
+
+    public void Destroy()
+    {
+        foreach (var texture in _byName.Values) Objects.Destroy(texture);
+    }
+}

@@ -1,0 +1,27 @@
+using Kestry.Core;
+using Kestry.Vellox.Audio;
+
+namespace Kestry.Vellox.WorldMap;
+
+/// <summary>A closed location on the map. It sleeps: it breathes, and now and then it snores.</summary>
+public sealed class ClosedLocationAnimation : Component
+{
+    private const float BreathDuration = 2.2f, MaxScale = 1.03f;  // seconds to breathe in or out, and the scale after breathing in
+    private const int BreathsPerSnore = 4;
+
+    [Authored] private AudioClip? _snore = null;
+    private float _breathTime;
+    private int _breaths;
+
+    /// <summary>Starts each location with a different number of breaths, so that they don't snore at the same time.</summary>
+    protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
+
+    protected override void Update()
+    {
+        _breathTime += Clock.Delta;
+        Transform.LocalScale = new(Maths.Lerp(1, MaxScale, (1 - MathF.Cos(_breathTime / BreathDuration * MathF.PI)) / 2));
+        if (_breathTime < BreathDuration * 2) return;
+        _breathTime -= BreathDuration * 2;
+        if (++_breaths % BreathsPerSnore == 0) CoreServices.Get<IAudioService>()?.PlaySFX(_snore, isStageSFX: false);
+    }
+}

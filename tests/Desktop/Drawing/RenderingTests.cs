@@ -1,0 +1,552 @@
+using System.Runtime.InteropServices;
+using Desktop.Drawing;
+
+namespace Desktop.Tests;
+
+/// <summary>Renders small scenes and checks single pixels. Needs a display, as "./test" provides.</summary>
+public sealed class RenderingTests : IDisposable
+{
+    private static readonly Color red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
+
+    private readonly Play play = new();
+    private readonly Window window;
+
+    public RenderingTests() => window = new Window(640, 360, "Test", isHidden: true);
+
+    public void Dispose()
+    {
+        window.Dispose();
+        play.Dispose();
+    }
+
+    private static Camera CreateUICamera(float depth = 0)
+    {
+        var camera = Objects.New("GUICamera").Add<Camera>();
+        (camera.Orthographic, camera.OrthographicSize, camera.Depth, camera.Background) = (true, 180, depth, Color.Black);
+        camera.Transform.LocalPosition = new(0, 0, -600);
+        return camera;
+    }
+
+    private static SpriteRenderer CreateSquare(Color color, Vector3 position, int order = 0, float size = 100)
+    {
+        var square = Objects.New("Plate").Add<SpriteRenderer>();
+        var texture = new Texture((int)size, (int)size);
+        texture.Pixels.Fill(new Color32(255, 255, 255, 255));
+        (square.Sprite, square.Color, square.SortingOrder, square.Transform.LocalPosition) = (Sprite.Of(texture), color, order, position);
+        return square;
+    }
+
+    /// <summary>Returns the colour at a position, in pixels from the centre of the screen.</summary>
+    private static Color PixelAt(float x, float y, RenderTexture? target = null)
+    {
+        var texture = new Texture();
+        Painter.Current.Read(target, texture);
+        return texture.Pixels[(int)(texture.Height / 2f + y) * texture.Width + (int)(texture.Width / 2f + x)];
+    }
+
+    private static void AssertNear(Color expected, Color actual) =>
+        Assert.True(Vector4.Distance(expected.AsVector, actual.AsVector) < 0.05f, $"expected {expected}, got {actual}");
+
+    [Fact]
+    public void Rendering_works_after_unused_program_code_was_released()
+    {
+        CreateUICamera();
+        play.Step();
+        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that already existed at the previous call
+        CreateSquare(green, Vector3.Zero);
+        play.Step();
+        AssertNear(green, PixelAt(0, 0));
+    }
+
+    // ---- Order ----
+
+    [Theory]
+    [InlineData(0, -3, 0, 0, true)]                         // the nearer one is on top, whatever their age
+    [InlineData(-3, 0, 0, 0, false)]
+    [InlineData(-500, -2.9f, 0, 0, false)]
+    [InlineData(-3, 0, 0, 1, true)]                         // unless their order says otherwise
+    [InlineData(0, 0, 0, 0, true)]                          // the newer one, if both are equal
+    public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
+    {
+        CreateUICamera();
+        CreateSquare(red, new(0, 0, firstZ), firstOrder);
+        CreateSquare(green, new(0, 0, secondZ), secondOrder);
+        play.Step();
+        AssertNear(secondIsOnTop ? green : red, PixelAt(0, 0));
+    }
+
+    [Fact]
+    public void Cameras_draw_in_order_of_depth_and_only_their_layers()
+    {
+        var (low, high) = (CreateUICamera(), CreateUICamera(depth: 1));
+        (high.Clear, high.CullingMask) = (ClearMode.Depth, new LayerMask(1 << 5));
+        CreateSquare(red, new(0, 0, -50));
+        CreateSquare(green, Vector3.Zero, size: 50).Object.Layer = 5;
+        low.CullingMask = new LayerMask(1);
+        play.Step();
+        AssertNear(green, PixelAt(0, 0));
+        AssertNear(red, PixelAt(40, 0));
+        AssertNear(Color.Black, PixelAt(80, 0));
+    }
+
+    [Theory]
+    [InlineData(false, false, 1, 1, 1)]                     // the white square is unchanged
+    [InlineData(false, true, 0, 1, 0)]                      // tinted
+    [InlineData(true, false, 0, 0, 1)]                      // white becomes the colour of the highlight
+    public void Keywords_enable_features_of_the_grayscale_shader(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
+    {
+        CreateUICamera();
+        var square = CreateSquare(green, Vector3.Zero);
+        var material = new Material(Shader.Grayscale);
+        material.Set("_GrayscaleHighlightColor", blue);
+        material.SetKeyword("USE_GRAYSCALE_COLORING", colorsGrey);
+        material.SetKeyword("USE_VERTEX_COLORS", usesVertexColors);
+        square.SharedMaterial = material;
+        play.Step();
+        AssertNear(new(r, g, b), PixelAt(0, 0));
+    }
+
+    // ---- Filters, render textures, the last image ----
+
+    private sealed class ReplacingFilter : Component, ICameraFilter
+    {
+        public Texture? Replacement;
+        public void OnRendered(RenderTexture source, RenderTexture result)
+        {
+            if (Replacement is not null) Painter.Current.Copy(Replacement, result);
+        }
+    }
+
+    [Fact]
+    public void Camera_filter_can_keep_or_replace_the_image()
+    {
+        var camera = CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
+        var filter = camera.Object.Add<ReplacingFilter>();
+        play.Step();
+        AssertNear(red, PixelAt(0, 0));
+        filter.Replacement = new Texture(4, 4);
+        filter.Replacement.Pixels.Fill(new Color32(0, 0, 255, 255));
+        play.Step();
+        AssertNear(blue, PixelAt(0, 0));
+        filter.Enabled = false;
+        play.Step();
+        AssertNear(red, PixelAt(0, 0));
+    }
+
+    [Fact]
+    public void Disabled_camera_can_render_once_to_a_texture()
+    {
+        var camera = CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
+        camera.Enabled = false;
+        camera.Target = new RenderTexture(320, 180);
+        camera.Render();
+        var target = camera.Target;
+        camera.Target = null;
+        AssertNear(red, PixelAt(0, 0, target));
+        AssertNear(Color.Black, PixelAt(100, 0, target));
+    }
+
+    [Fact]
+    public void Last_image_stays_while_no_camera_is_enabled()
+    {
+        var camera = CreateUICamera();
+        var square = CreateSquare(red, Vector3.Zero);
+        play.Step();
+        camera.Enabled = false;
+        square.Color = green;
+        play.Step(3);
+        AssertNear(red, PixelAt(0, 0));
+        camera.Enabled = true;
+        play.Step();
+        AssertNear(green, PixelAt(0, 0));
+    }
+
+    [Fact]
+    public void Screen_outside_all_viewports_is_black()
+    {
+        var camera = CreateUICamera();
+        (camera.Viewport, camera.Background) = (new(0.25f, 0, 0.5f, 1), red);
+        play.Step();
+        AssertNear(red, PixelAt(0, 0));
+        AssertNear(Color.Black, PixelAt(-200, 0));
+        AssertNear(Color.Black, PixelAt(200, 0));
+    }
+
+    // ---- Stages ----
+
+    private static (Camera Camera, SceneObject Tansy) CreateStage()
+    {
+        Objects.New("Light").Add<SceneLighting>();
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.IsMain = true;
+        camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);
+        camera.Transform.LocalPosition = new Vector3(0, 0.9f, 0) - camera.Transform.Forward * 16;
+        var tansy = Objects.Copy(Resources.Load<SceneObject>("Models/tansy")!);
+        tansy.Transform.LocalPosition = new(2, 0, 1);
+        return (camera, tansy);
+    }
+
+    [Theory, InlineData("Low"), InlineData("Medium"), InlineData("High")]
+    public void Character_is_drawn_where_a_screen_ray_hits_it(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = CreateStage();
+        play.Step();
+        var background = PixelAt(-300, 170);
+        var body = tansy.InChildren<SkinnedRenderer>()!.WorldBounds;
+        var screenPosition = camera.WorldToScreen(body.Center).XY();
+        Assert.True(body.Intersects(camera.ScreenRay(screenPosition), out _));
+        var pixel = PixelAt(screenPosition.X - 320, screenPosition.Y - 180);
+        Assert.True(pixel.R > pixel.B + 0.2f, $"expected a honey-coloured coat, got {pixel} in front of {background}");
+    }
+
+    [Theory, InlineData("Low"), InlineData("High")]
+    public void Target_kept_in_sight_is_visible_through_an_object_in_front_of_it(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        var (camera, tansy) = CreateStage();
+        var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        play.Step();
+        var visible = PixelAt(body.X, body.Y);
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        play.Step();
+        var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y - 20));
+        Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f, "the crate does not hide the character");
+
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        play.Step();
+        AssertNear(visible, PixelAt(body.X, body.Y));
+        AssertNear(corner, PixelAt(body.X - 60, body.Y - 20));
+
+        crate.Transform.SetParent(tansy.Transform);         // the character carries the crate
+        play.Step();
+        AssertNear(hidden, PixelAt(body.X, body.Y));
+    }
+
+    /// <summary>With only a hole in it, the top of a lamp would hang in the air.</summary>
+    [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
+    public void Lamp_in_front_of_the_camera_target_disappears_entirely_but_a_character_stays(string model, bool disappears)
+    {
+        var (camera, tansy) = CreateStage();
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var occluder = Objects.Copy(Resources.Load<SceneObject>(model)!);
+        var collider = occluder.Add<CapsuleCollider>();
+        (collider.Center, collider.Radius, collider.Height) = (new(0, 1.25f, 0), 0.3f, 2.5f);
+        Vector3 beside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1), inFront = tansy.Transform.Position - Vector3.UnitZ;
+        Assert.True(IsVisible(beside));
+        Assert.Equal(!disappears, IsVisible(inFront));
+
+        bool IsVisible(Vector3 position)
+        {
+            occluder.Transform.LocalPosition = position;
+            Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(position + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
+            play.Step();
+            var withOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
+            occluder.SetActive(false);
+            play.Step();
+            var withoutOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
+            occluder.SetActive(true);
+            return withOccluder.Zip(withoutOccluder).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
+        }
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Object_that_is_cut_away_for_the_camera_target_casts_no_shadow(bool isStatic)
+    {
+        var (camera, tansy) = CreateStage();
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        var post = Objects.New("Post");
+        post.IsStatic = isStatic;
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
+        crate.Add<BoxCollider>();
+        var sun = SceneLighting.Current!.SunDirection;
+        var shadow = camera.WorldToScreen((crate.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
+        play.Step();
+        var dark = PixelAt(shadow.X, shadow.Y);
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        play.Step();
+        var light = PixelAt(shadow.X, shadow.Y);
+        Assert.True(light.R > dark.R + 0.1f, $"{light} is not lighter than {dark}");
+        post.SetActive(false);
+        play.Step();
+        AssertNear(light, PixelAt(shadow.X, shadow.Y));
+    }
+
+    [Fact]
+    public void Fading_object_hides_its_own_back_side()
+    {
+        var (camera, tansy) = CreateStage();
+        var post = Objects.New("Post");
+        post.Transform.LocalPosition = tansy.Transform.Position + new Vector3(0.6f, 0, -1);
+        var collider = post.Add<CapsuleCollider>();
+        (collider.Center, collider.Radius, collider.Height) = (new(0, 1, 0), 0.25f, 2);
+        post.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Toy)];
+        // The back side is drawn first.
+        var mesh = post.Add<MeshFilter>().SharedMesh = new Mesh
+        {
+            Vertices = [.. ((float[])[0.2f, 0]).SelectMany(static z => (Vector3[])[new(-0.25f, 0, z), new(-0.25f, 2, z), new(0.25f, 2, z), new(0.25f, 0, z)])],
+            Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 8)], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7]
+        };
+        var solid = PixelWithBackSide(backSide: red);
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var faded = PixelWithBackSide(backSide: red);
+        Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as opaque as {solid}");
+        AssertNear(faded, PixelWithBackSide(backSide: green));
+
+        Color PixelWithBackSide(Color backSide)
+        {
+            mesh.Colors = [.. Enumerable.Repeat((Color32)backSide, 4), .. Enumerable.Repeat((Color32)red, 4)];
+            play.Step();
+            var center = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
+            return PixelAt(center.X - 320, center.Y - 180);
+        }
+    }
+
+    [Fact]
+    public void Rendering_between_frames_uses_the_current_pose()
+    {
+        var (camera, tansy) = CreateStage();
+        play.Step();
+        var before = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        tansy.Transform.LocalPosition = new(-3, 0, 1);
+        camera.Target = new RenderTexture(640, 360);
+        camera.Render();
+        var after = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
+        Assert.True(PixelAt(after.X, after.Y, camera.Target).R > PixelAt(before.X, before.Y, camera.Target).R + 0.05f);
+    }
+
+    [Fact]
+    public void Static_and_moving_objects_cast_shadows()
+    {
+        CreateStage().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        play.Step();
+        // The sun is behind the camera on the left, so shadows fall to the right.
+        var bare = PixelAt(70, 0);
+        var crate = Objects.New("Still");
+        crate.IsStatic = true;
+        var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, crate.Transform);
+        box.Transform.LocalScale = new(3);
+        play.Step();
+        Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
+        box.Transform.LocalPosition = new(0, 0, 40);        // static objects can still be moved
+        play.Step();
+        AssertNear(bare, PixelAt(70, 0));
+        var walker = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        walker.Transform.LocalScale = new(3);
+        long casters = Counters.Read("Shadow Casters Count");
+        play.Step();
+        Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
+        Assert.True(Counters.Read("Shadow Casters Count") > casters);
+    }
+
+    [Theory, InlineData("High"), InlineData("Low")]
+    public void Shadow_of_an_object_at_rest_moves_in_the_frame_in_which_the_object_moves(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        CreateStage().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        crate.LocalScale = new(3);
+        var material = crate.Object.InChildren<MeshRenderer>()!.Material!;
+        play.Step(2);
+        var dark = PixelAt(70, 0);
+        play.StepFor(1.5f);
+        AssertNear(dark, PixelAt(70, 0));                   // the crate is at rest now, which must not change the image
+        crate.LocalPosition = new(0, 0, 40);
+        play.Step();
+        var bare = PixelAt(70, 0);
+        Assert.True(bare.R > dark.R + 0.1f, $"{bare} is not lighter than {dark}");
+        crate.LocalPosition = default;
+        play.StepFor(1.5f);
+        AssertNear(dark, PixelAt(70, 0));
+        material.Queue = 3000;                              // a transparent object casts no shadow
+        play.Step();
+        AssertNear(bare, PixelAt(70, 0));
+    }
+
+    [Fact]
+    public void Shadows_do_not_flicker_when_objects_start_to_move_and_follow_the_camera()
+    {
+        var (camera, tansy) = CreateStage();
+        tansy.SetActive(false);
+        var distant = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        distant.LocalPosition = new(0, 0, 200);
+        foreach (float x in (float[])[0, 60])
+        {
+            Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).Transform.LocalPosition = new(x, 0, 0);
+            var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+            (crate.LocalPosition, crate.LocalScale) = (new(x, 0, 0), new(3));
+        }
+        play.StepFor(1.5f);
+        var (dark, draws) = (PixelAt(70, 0), Counters.Read("Draw Calls Count"));
+        camera.Transform.LocalPosition += new Vector3(0.37f, 0, 0.21f);
+        var (before, after) = (new Texture(), new Texture());
+        play.Step();
+        Assert.Equal(draws, Counters.Read("Draw Calls Count"));     // no shadow was redrawn
+        Painter.Current.Read(null, before);
+        distant.LocalPosition = new(0, 0, 201);
+        play.Step();
+        Painter.Current.Read(null, after);
+        Assert.True(before.Pixels.SequenceEqual(after.Pixels));
+
+        camera.Transform.LocalPosition += new Vector3(60 - 0.37f, 0, -0.21f);
+        play.Step();
+        AssertNear(dark, PixelAt(70, 0));
+    }
+
+    [Fact]
+    public void Shadow_ends_at_the_edge_of_the_shadow_range()
+    {
+        CreateStage().Tansy.SetActive(false);
+        SceneLighting.Current!.ShadowRange = 1;
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        Objects.New("Still").IsStatic = true;
+        play.Step();
+        Color[] bare = [.. EdgePixels()];
+        // Half of the crate is within the shadow range.
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, Objects.Find("Still")!.Transform);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(3), new(3, 0, 0));
+        play.Step();
+        foreach (var (before, after) in bare.Zip(EdgePixels())) AssertNear(before, after);
+
+        IEnumerable<Color> EdgePixels() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[PixelAt(-300, row * 40), PixelAt(300, row * 40)]);
+    }
+
+    [Theory, InlineData("Low"), InlineData("High")]
+    public void Enabled_light_illuminates_only_nearby_objects(string level)
+    {
+        Quality.Set(Quality.Find(level));
+        CreateStage().Tansy.SetActive(false);
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
+        play.Step();
+        var (near, far) = (PixelAt(0, 0), PixelAt(250, 0));
+        var lamp = Objects.New("Lamp").Add<Light>();
+        (lamp.Transform.LocalPosition, lamp.Color, lamp.Range) = (new(0, 1, 0), blue, 3);
+        play.Step();
+        Assert.True(PixelAt(0, 0).B > near.B + 0.1f, $"{PixelAt(0, 0)} has no more blue than {near}");
+        AssertNear(far, PixelAt(250, 0));
+        lamp.Enabled = false;
+        play.Step();
+        AssertNear(near, PixelAt(0, 0));
+    }
+
+    [Fact]
+    public void Drawn_texture_can_still_be_hit_tested_read_and_changed()
+    {
+        const string path = "Textures/Marks/News";
+        var file = new Texture();
+        file.Decode(Files.At(path)[0].ReadBytes());
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        square.Sprite = Sprite.Of(Resources.Load<Texture>(path)!);
+        play.Step();
+
+        var texture = square.Sprite!.Texture!;
+        for (float coordinate = 0.05f; coordinate < 1; coordinate += 0.1f) Assert.Equal(file.IsOpaque(coordinate, 0.5f), texture.IsOpaque(coordinate, 0.5f));
+        Assert.Equal(file.Pixels, texture.Pixels);
+        texture.Pixels.Fill(new(0, 0, 255, 255));
+        texture.Apply();
+        play.Step(2);
+        AssertNear(blue, PixelAt(0, 0));
+        Assert.Equal(new(0, 0, 255, 255), texture.Pixels[0]);
+    }
+
+    [Fact]
+    public void Large_texture_stays_in_GPU_memory_only_while_it_is_drawn()
+    {
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        square.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
+        play.Step();
+        var (pixel, usedBytes) = (PixelAt(0, 0), Counters.Read("Used Textures Bytes"));
+        play.StepFor(100, delta: 1);
+        Assert.Equal(usedBytes, Counters.Read("Used Textures Bytes"));
+
+        square.Object.SetActive(false);
+        play.StepFor(100, delta: 1);
+        Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
+        square.Object.SetActive(true);
+        play.Step();
+        AssertNear(pixel, PixelAt(0, 0));
+    }
+
+    [Fact]
+    public void Sampling_a_large_texture_does_not_keep_it_in_memory()
+    {
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        var texture = Resources.Load<Texture>("Textures/Opening/SplashMark")!;
+        square.Sprite = Sprite.Of(texture);
+        play.Step();
+        texture.Sample(0.5f, 0.5f);
+        long usedBytes = Counters.Read("Used Textures Bytes");
+        square.Object.SetActive(false);
+        play.StepFor(100, delta: 1);
+        Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
+    }
+
+    [Fact]
+    public void Rendering_an_unchanged_scene_allocates_nothing()
+    {
+        var (_, tansy) = CreateStage();
+        Objects.New("Sparkles").Add<ParticleSystem>();
+        play.Step(120);
+        Assert.Equal(0, Play.AllocatedBytes(() =>
+        {
+            for (int i = 0; i < 12; i++)
+            {
+                tansy.Transform.LocalEuler = new(0, i, 0);
+                FrameLoop.Step(1 / 60f);
+            }
+        }));
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Unused_GPU_resources_are_released(bool isDestroyed)
+    {
+        CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
+        play.Step(3);
+        var before = CountGpuResources();
+        for (int round = 0; round < 5; round++)
+        {
+            ShowSquares();
+            GC.Collect();
+            GC.WaitForPendingFinalizers();                  // of objects that were not destroyed explicitly
+            play.Step(3);
+        }
+        // Reused lists may still refer to what they contained last.
+        Assert.InRange(CountGpuResources().Buffers, before.Buffers, before.Buffers + 20);
+        Assert.InRange(CountGpuResources().Textures, before.Textures, before.Textures + 10);
+
+        // A method of its own, because local variables would keep the objects alive.
+        void ShowSquares()
+        {
+            var squares = Enumerable.Range(0, 10).Select(i => CreateSquare(blue, new(i * 20, 0, 0))).ToArray();
+            play.Step(3);
+            foreach (var square in squares)
+            {
+                if (isDestroyed) Objects.Destroy(square.Sprite!.Texture);
+                Objects.Destroy(square.Object);
+            }
+            play.Step();
+        }
+
+        static (int Buffers, int Textures) CountGpuResources() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));
+    }
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsBuffer")]
+    private static extern byte IsBuffer(uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsTexture")]
+    private static extern byte IsTexture(uint name);
+}

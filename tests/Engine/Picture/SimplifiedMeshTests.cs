@@ -1,0 +1,49 @@
+using System.Text;
+
+namespace Engine.Tests;
+
+/// <summary>Characters that look small are drawn with fewer triangles, which must not be noticeable.</summary>
+public sealed class SimplifiedMeshTests
+{
+    [Fact]
+    public void Models_with_bones_contain_a_low_detail_mesh_and_a_silhouette()
+    {
+        var incomplete = Files.All.Where(static file => file.Kind == ".glb").Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())))
+            .Where(static model => model.Text.Contains("\"skins\"") && !model.Text.Contains("\"silhouette\""));
+        Assert.Empty(incomplete.Select(static model => model.file));    // run "art/outlines" to create them
+    }
+
+    [Theory, InlineData("Models/tansy"), InlineData("Models/Crowd/mare"), InlineData("Models/Crowd/stallion-ribbons")]
+    public void Simplified_mesh_keeps_the_size_and_all_colours(string path)
+    {
+        using var play = new Play();
+        var mesh = Resources.Load<SceneObject>(path)!.InChildren<SkinnedRenderer>(inactive: true)!.DrawnMesh!;
+        Assert.InRange(mesh.LowDetail!.Triangles.Length / (float)mesh.Triangles.Length, 0.2f, 0.45f);
+
+        Assert.InRange(mesh.Silhouette!.Triangles.Length / (float)mesh.Triangles.Length, 0.05f, 0.15f);
+        Assert.InRange(Vector3.Distance(mesh.Bounds.Size, mesh.Silhouette.Bounds.Size), 0, 0.1f);
+
+        foreach (var color in mesh.Uv2.Distinct())
+        {
+            var (full, simplified) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
+            Assert.InRange(Vector3.Distance(full.Box.Min, simplified.Box.Min) + Vector3.Distance(full.Box.Max, simplified.Box.Max), 0, 0.08f);
+            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);       // seams become thinner, but don't disappear
+        }
+    }
+
+    /// <summary>Measures all triangles with the same type of surface and dye slot.</summary>
+    private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
+    {
+        int[] triangles = mesh.Triangles;
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
+        float area = 0;
+        for (int i = 0; i < triangles.Length; i += 3)
+        {
+            if (mesh.Uv2[triangles[i]] != color) continue;
+            var (a, b, c) = (mesh.Vertices[triangles[i]], mesh.Vertices[triangles[i + 1]], mesh.Vertices[triangles[i + 2]]);
+            area += Vector3.Cross(b - a, c - a).Length() / 2;
+            (min, max) = (Vector3.Min(min, Vector3.Min(a, Vector3.Min(b, c))), Vector3.Max(max, Vector3.Max(a, Vector3.Max(b, c))));
+        }
+        return (Box.Between(min, max), area);
+    }
+}

@@ -1,0 +1,65 @@
+using Kestry.Debugging.Dashboard;
+using Kestry.Saving;
+
+namespace Kestry.Tests.DevTools;
+
+public sealed class Sign : Component
+{
+    [Authored] public string Words { get; set; } = "";
+    [Authored] private int _size = 3;
+
+    public int Size => _size;
+}
+
+public sealed class DashboardElementTests : IDisposable
+{
+    private readonly Play _play = new();
+
+    public DashboardElementTests()
+    {
+        SaveManager.PrewarmInstance();
+        DashboardActivator.ActivateDashboard();
+        _play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    private IReadOnlyList<IContentElement> Show(string tab)
+    {
+        Objects.FindFirst<Dashboard>()!.LoadContent(tab);
+        _play.Step(5);
+        return (Dashboard.GetContent(tab) as IAutoLayoutContent)?.Elements ?? [];
+    }
+
+    [Theory, InlineData("Example Content"), InlineData("Example Content Elements")]
+    public void Tabs_can_be_built_from_elements(string tab)
+    {
+        var elements = Show(tab);
+        Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
+        Assert.Equal(elements, elements.OrderBy(static element => element.CreatedObject!.Transform.SiblingIndex));
+        Assert.All(elements, static element => Assert.Contains(element.GetType().Name, string.Concat(element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value))));
+
+        var events = new List<string>();
+        var (input, button) = ((InputContentElement)elements[0], (ButtonContentElement)elements[2]);
+        input.UpdateStatus += events.Add;
+        button.OnClick += () => events.Add("click");
+        _play.Hand.Tap(Play.PointOf(input.CreatedObject!));
+        foreach (var letter in (string[])["a", "b"]) _play.Hand.Type(letter);
+        _play.Hand.Tap(Play.PointOf(button.CreatedObject!));
+        Assert.Equal(["a", "ab", "click"], events);
+        var field = input.CreatedObject!.Need<InputField>();
+        Show("Home");
+        Assert.True(EngineObject.IsMissing(field));
+    }
+
+    [Fact]
+    public void Strings_of_selected_component_types_can_be_edited()
+    {
+        var sign = Objects.New("Sign").Add<Sign>();
+        Assert.Empty(Show("Scene Object Editor"));
+        Show("Home");
+        SceneObjectTab.SelectTypes = static () => [typeof(Sign)];
+        Assert.Single(Show("Scene Object Editor")).CreatedObject!.Need<InputField>().Value = "Open";
+        Assert.Equal(("Open", 3), (sign.Words, sign.Size));
+    }
+}

@@ -1,0 +1,47 @@
+using System.Security.Cryptography;
+using Kestry.Serialization.Json;
+using Servers;
+
+namespace Kestry.Tests;
+
+/// <summary>Fake of the publisher's data server. Has its own address and key pair, and adds the public key to the content.</summary>
+internal sealed class FakeDataServer
+{
+    public const string Address = "http://data.example/";
+
+    // Creating a key takes longer than most tests.
+    private static readonly RSA key = RSA.Create(2048);
+
+    private readonly ConfigurationServer server;
+
+    /// <summary>The documents by key, as JSON.</summary>
+    public Dictionary<string, string> Documents { get; } = [];
+    /// <summary>The keys in each query, followed by the hash if the device has sent one.</summary>
+    public List<string[]> RequestedKeys { get; } = [];
+    /// <summary>Path and parameters of each query.</summary>
+    public List<string> Queries { get; } = [];
+    public string Country { set => server.Country = value; }
+    /// <summary>Changes each signed document before it is sent.</summary>
+    public Func<string, object?>? ChangePayload { set => server.ModifyDocument = value; }
+    /// <summary>Changes the whole response. Null stands for no response.</summary>
+    public Func<HostResponse, HostResponse?>? ChangeResponse { get; set; }
+
+    public FakeDataServer(TestContent content)
+    {
+        server = new ConfigurationServer(key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
+        content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = key.ToXmlString(false) }.ToJson()!);
+        Start();
+    }
+
+    /// <summary>Has to be called again after each restart of the game.</summary>
+    public void Start() => WebHosts.Serve("data.example", Respond);
+
+    private HostResponse? Respond(HostRequest call)
+    {
+        Queries.Add(call.Address.PathAndQuery);
+        var keys = call.Address.Query.TrimStart('?').Split('&').First(part => part.StartsWith("s="))[2..];
+        RequestedKeys.Add([.. ((ArrayList)KestryJson.JSONDecode(Uri.UnescapeDataString(keys))!).Cast<string>()]);
+        var response = server.Answer(call);
+        return ChangeResponse is null ? response : ChangeResponse(response);
+    }
+}

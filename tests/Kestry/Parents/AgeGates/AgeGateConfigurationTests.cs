@@ -1,0 +1,69 @@
+using Kestry.AgeGates;
+using Kestry.UI;
+
+namespace Kestry.Tests.Parents.AgeGates;
+
+public sealed class AgeGateConfigurationTests
+{
+    private const string Overrides = """, "AgeGateOverrides": [{"Location": "room", "OverrideChallengeType": "Shape"}, {"Location": "ROOM", "OverrideChallengeType": "ExitGate"}, {"Location": "hub"}, {"OverrideChallengeType": "Shape"}, 7]""";
+
+    [Theory]
+    [InlineData("""{"DefaultAgeGateChallengeType": "Shape"}""", "", typeof(ShapeChallenge))]
+    [InlineData("""{"DefaultAgeGateChallengeType": 5}""", "", typeof(ShapeChallenge))]
+    [InlineData("""{"DefaultAgeGateChallengeType": "shape"}""", "", typeof(SequenceChallenge))]
+    [InlineData("""{"DefaultAgeGateChallengeType": "Age"}""", "", typeof(SequenceChallenge))]       // only code may request this type
+    [InlineData("""{"DefaultAgeGateChallengeType": [], "MaximumAge": "old", "MinimumAge": {}}""", "", typeof(SequenceChallenge))]
+    [InlineData("""{"Version": 1""" + Overrides + "}", "Room", typeof(ExitGateChallenge))]              // the last override for a location is used
+    [InlineData("""{"Version": 1""" + Overrides + "}", "Hub", typeof(SequenceChallenge))]
+    [InlineData("""{"AgeGateOverrides": "ROOM"}""", "Room", typeof(SequenceChallenge))]
+    public void Remote_configuration_sets_the_challenge_type_per_location(string document, string location, Type expected)
+    {
+        using var fixture = new AgeGateFixture(document);
+        fixture.OpenGate(location: location);
+        Assert.IsType(expected, AgeGateFixture.Gate!.Challenge);
+        fixture.Perform("right");
+        Assert.Equal("Success", fixture.Results[^1]);
+    }
+
+    [Theory, InlineData("ShapeImage"), InlineData("ExitShapeImage")]
+    public void Requested_challenge_looks_the_same_whatever_the_default_is(string defaultType)
+    {
+        Assert.Equal(DescribeGate("Sequence"), DescribeGate(defaultType));
+
+        static List<string> DescribeGate(string defaultType)
+        {
+            using var fixture = new AgeGateFixture($$"""{"DefaultAgeGateChallengeType": "{{defaultType}}"}""");
+            fixture.OpenGate(AgeGateChallengeType.BirthYear);
+            return [.. Objects.FindActive<Graphic>().Select(static part => $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} {(part as KUIText)?.FontStyle} {part.Transform.Position}").Order()];
+        }
+    }
+
+    [Fact]
+    public void Configuration_without_overrides_keeps_the_previous_ones()
+    {
+        using var fixture = new AgeGateFixture("""{"Version": 1""" + Overrides + "}");
+        var configuration = AgeGateInitializer.Configuration!;
+        configuration.LoadFromJsonString("""{"MinimumAge": "3"}""");
+        Assert.Equal((3, 114, AgeGateChallengeType.ExitGate), (configuration.MinimumAge, configuration.MaximumAge, configuration.GetLocationOverride("ROOM")));
+    }
+
+    [Theory]
+    [InlineData("""["sun", "SUN", "Star"]""", "Star Sun")]
+    [InlineData("""["Dragon", "Apple"]""", "Apple")]
+    [InlineData("""[]""", "")]
+    [InlineData("""["Apple", 7]""", "")]
+    [InlineData("\"Apple\"", "")]
+    public void Only_one_shirt_is_correct_whatever_images_are_configured(string images, string configured)
+    {
+        using var fixture = new AgeGateFixture($$"""{"ExitGateImages": {{images}}}""");
+        for (int i = 0; i < 5; i++)
+        {
+            fixture.OpenGate(AgeGateChallengeType.ExitGate);
+            var answer = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
+            var shown = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.Select(static button => button.Text!.Value).ToList();
+            Assert.Equal(9, shown.Distinct().Count());
+            Assert.Contains(answer, configured.Length > 0 ? configured.Split(' ') : shown);
+            fixture.Perform("close");
+        }
+    }
+}

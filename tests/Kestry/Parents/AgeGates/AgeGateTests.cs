@@ -1,0 +1,270 @@
+using Kestry.AgeGates;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Localization;
+using Kestry.Saving;
+using Kestry.UI;
+using static Kestry.AgeGates.AgeGateChallengeType;
+
+namespace Kestry.Tests.Parents.AgeGates;
+
+public sealed class AgeGateTests
+{
+    [Theory]
+    [InlineData(Default, 2, "right", "succeeded Success")]
+    [InlineData(Default, 2, "wrong right", "succeeded Success")]
+    [InlineData(Default, 2, "wrong wrong", "failed Failed")]
+    [InlineData(Default, 1, "wrong", "failed Failed")]
+    [InlineData(Default, 0, "wrong wrong", "failed Failed")]                  // the challenge's own limit
+    [InlineData(Default, 3, "wrong wrong right", "succeeded Success")]
+    [InlineData(Default, 2, "12 close", "cancelled Cancelled")]
+    [InlineData(AgeGateChallengeType.Sequence, 2, "wrong around", "cancelled Cancelled")]
+    [InlineData(Multiplication, 2, "wrong right", "succeeded Success")]
+    [InlineData(Multiplication, 2, "back", "cancelled Cancelled")]
+    [InlineData(Shape, 2, "wrong right", "succeeded Success")]
+    [InlineData(Shape, 1, "wrong", "failed Failed")]
+    [InlineData(ShapeImage, 2, "right", "succeeded Success")]
+    [InlineData(ExitGate, 1, "wrong right", "succeeded Success")]             // the exit gate always allows two attempts
+    [InlineData(ExitGate, 5, "wrong wrong", "failed Failed")]
+    [InlineData(ExitGate, 2, "close", "cancelled Cancelled")]
+    [InlineData(ExitShapeImage, 2, "right", "succeeded Success")]
+    [InlineData(CustomMixedAudienceGate, 2, "right", "succeeded Success")]
+    [InlineData(BirthYear, 2, "2026 1990", "succeeded Success")]
+    [InlineData(BirthYear, 2, "2019 0000", "failed Failed")]
+    public void Builder_raises_the_result_exactly_once(AgeGateChallengeType type, int attempts, string steps, string expected)
+    {
+        using var fixture = new AgeGateFixture();
+        Clock.CalendarSource = static () => new(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
+        fixture.OpenGate(type, attempts);
+        Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);
+        foreach (var step in steps.Split(' ')) fixture.Perform(step);
+        Assert.Equal("opened " + expected, string.Join(" ", fixture.Results));
+        Assert.Equal(("MEADOW", true), (AgeGateFixture.CurrentViewKey, Input.MultiTouch));
+    }
+
+    [Fact]
+    public void Back_button_closes_only_the_gate()
+    {
+        using var fixture = new AgeGateFixture();
+        int backPresses = 0;
+        FlowManager.Instance.BackButtonReleased += () => backPresses++;
+        fixture.OpenGate();
+        fixture.Perform("back");
+        Assert.Equal(("MEADOW", 0), (AgeGateFixture.CurrentViewKey, backPresses));
+        fixture.Perform("back");
+        Assert.Equal(1, backPresses);
+    }
+
+    [Theory]
+    [InlineData("en")]
+    [InlineData("de")]
+    [InlineData("fr")]
+    [InlineData("es")]
+    [InlineData("pt-BR")]
+    [InlineData("ja")]
+    public void Sequence_challenge_can_be_solved_in_every_language(string language)
+    {
+        using var fixture = new AgeGateFixture();
+        var localization = new LocalizationService([]);
+        localization.SetLocale(Locale.Parse(language)!);
+        CoreServices.Set<ILocalizationService>(localization);
+        fixture.OpenGate();
+        var words = Enumerable.Range(0, 10).Select(digit => localization.GetText($"AGEGATE_{digit}", null)).ToList();
+        fixture.Perform(string.Concat(AgeGateFixture.TextOf("Prompt").Split(", ").Select(word => words.IndexOf(word))));
+        Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+    }
+
+    [Theory]
+    [InlineData(ExitShapeImage, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]
+    [InlineData(ExitShapeImage, "", "^Tap the shirt with the [a-z]+\\.$")]
+    [InlineData(Default, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]          // set as default by remote configuration
+    public void Exit_gate_question_is_one_sentence(AgeGateChallengeType type, string app, string expected)
+    {
+        using var fixture = new AgeGateFixture("""{"DefaultAgeGateChallengeType": "ExitShapeImage"}""");
+        var localization = new LocalizationService([]);
+        localization.SetLocale(Locale.Parse("en")!);
+        CoreServices.Set<ILocalizationService>(localization);
+        fixture.OpenGate(type, set: builder => builder.ChallengeParameters[AgeGateChallengeParameters.AppName] = app);
+        Assert.Matches(expected, string.Join(' ', ((string[])["First", "Middle", "End"]).Select(AgeGateFixture.TextOf)).Trim());
+    }
+
+    [Fact]
+    public void Shape_regains_its_colour_after_a_press()
+    {
+        using var fixture = new AgeGateFixture();
+        var shape = Objects.Copy(Resources.Load<SceneObject>("Interface/GateShape")!).Need<KUIImage>();
+        var button = shape.Object.Need<KUIButton>();
+        foreach (var colour in (Color[])[Color.Black, Color.White])
+        {
+            shape.Color = colour;
+            button.OnPointerEnter(new());
+            button.OnPointerDown(new());
+            Assert.Equal(colour == Color.White, shape.Color == colour);      // black cannot get darker
+            button.OnPointerExit(new());
+            Assert.Equal(colour, shape.Color);
+        }
+    }
+
+    [Fact]
+    public void ShakeButtonEffect_stops_when_the_button_is_hidden()
+    {
+        using var fixture = new AgeGateFixture();
+        var button = Objects.Copy(Resources.Load<SceneObject>("Interface/GateShape")!).Need<KUIButton>();
+        var effect = button.Object.Add<ShakeButtonEffect>();
+        effect.Enabled = true;
+        button.OnSelect(new(EventSystem.Current));
+        fixture.Play.Step(3);
+        Assert.NotEqual(Vector3.Zero, effect.Transform.LocalPosition);
+        button.Object.SetActive(false);
+        button.Object.SetActive(true);
+        fixture.Play.Step(3);
+        Assert.Equal(Vector3.Zero, effect.Transform.LocalPosition);
+    }
+
+    [Fact]
+    public void Digits_can_be_typed_on_a_keyboard()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        var answer = ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
+        fixture.Play.Hand.Type($"{answer[..2]}x7");
+        fixture.Play.Hand.PressKey(Key.Backspace);
+        Assert.Equal(answer[..2], AgeGateFixture.TextOf("Typed"));
+        fixture.Play.Hand.Type(answer[2..]);
+        fixture.Perform("");                                         // while the result is shown
+        Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+
+        fixture.OpenGate(Shape);
+        fixture.Play.Hand.Type("1234");
+        Assert.Equal(0, AgeGateFixture.Gate!.Challenge!.AttemptsCount);
+    }
+
+    [Fact]
+    public void Keys_are_ignored_while_a_wrong_answer_is_reported()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        var question = AgeGateFixture.TextOf("Prompt");
+        fixture.Type("123");
+        Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
+        fixture.Type("" + (((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer[3] == '4' ? '5' : '4'));
+        Assert.Equal("AGEGATE_TRY", AgeGateFixture.TextOf("Typed"));
+        fixture.Type("12345678");
+        Assert.Equal(("AGEGATE_TRY", 1), (AgeGateFixture.TextOf("Typed"), AgeGateFixture.Gate.Challenge.AttemptsCount));
+        fixture.Play.StepFor(1);
+        Assert.Equal("", AgeGateFixture.TextOf("Typed"));
+        Assert.NotEqual(question, AgeGateFixture.TextOf("Prompt"));
+    }
+
+    [Fact]
+    public void Opening_another_view_cancels_the_gate()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        FlowManager.Instance.TriggerAction("LEAVE");          // removes all views without closing them first
+        fixture.Settle();
+        Assert.Equal(("SHOP", "opened cancelled Cancelled", true), (AgeGateFixture.CurrentViewKey, string.Join(" ", fixture.Results), Input.MultiTouch));
+    }
+
+    [Fact]
+    public void Success_handler_can_open_another_view()
+    {
+        using var fixture = new AgeGateFixture();
+        bool hasOpenedView = false;
+        fixture.OpenGate(set: builder => builder.Succeeded += () => hasOpenedView = Input.MultiTouch && FlowManager.Instance.TriggerAction("GO_TO_SHOP"));
+        fixture.Perform("right");
+        Assert.Equal((true, "SHOP"), (hasOpenedView, AgeGateFixture.CurrentViewKey));
+        fixture.Perform("back");
+        Assert.Equal("MEADOW", AgeGateFixture.CurrentViewKey);
+    }
+
+    [Fact]
+    public void Closing_the_gate_while_success_is_shown_counts_as_success()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate(location: "Room");
+        fixture.Type(((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer);
+        fixture.Play.Tap("Close");
+        fixture.Settle();
+        Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+        Assert.Contains("AgeGate result=Success type=Default location=ROOM failedAttempts=1", fixture.Events);
+        Assert.Equal(1, SaveManager.Instance.Load("AGE_GATE_SUCCESSES_ROOM", 0));
+    }
+
+    [Fact]
+    public void New_challenge_discards_a_result_that_is_still_shown()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        fixture.Type(((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer);
+        AgeGateFixture.Gate.SetChallengeType(Multiplication);
+        fixture.Perform("");
+        Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);
+        fixture.Perform("close");
+        Assert.Equal("opened cancelled Cancelled", string.Join(" ", fixture.Results));
+    }
+
+    [Fact]
+    public void Opening_a_second_gate_cancels_the_first()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate();
+        fixture.OpenGate();
+        fixture.Perform("right");
+        Assert.Equal("opened cancelled Cancelled opened succeeded Success", string.Join(" ", fixture.Results));
+    }
+
+    [Fact]
+    public void Random_state_of_the_game_is_restored()
+    {
+        using var fixture = new AgeGateFixture();
+        Dice.Seed(7);
+        var expected = Dice.State;
+        fixture.OpenGate();
+        fixture.Perform("wrong");
+        fixture.Perform("right");
+        Assert.Equal(expected, Dice.State);
+    }
+
+    [Fact]
+    public void Exception_in_a_Succeeded_handler_does_not_suppress_Closed()
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.Play.ExpectErrors();
+        fixture.OpenGate(set: static builder => builder.Succeeded += static () => throw new InvalidOperationException("on purpose"));
+        fixture.Perform("right");
+        Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
+    }
+
+    [Fact]
+    public void ShowAgeGate_returns_false_without_a_valid_flow_action()
+    {
+        using var fixture = new AgeGateFixture();
+        Assert.False(new AgeGateBuilder { FlowAction = "" }.ShowAgeGate());
+        Assert.False(new AgeGateBuilder { FlowAction = "GO_NOWHERE" }.ShowAgeGate());
+        FlowManager.Instance.TriggerAction("GO_TO_SHOP");
+        Assert.True(new AgeGateBuilder().ShowAgeGate());      // because the action is queued
+        fixture.Settle();
+        fixture.Settle();
+        Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);
+    }
+
+    [Theory]
+    [InlineData("12345", "12345", "entered")]
+    [InlineData("12345", "1234", "")]
+    [InlineData("12345", "12346", "failed")]
+    [InlineData("1234", "1234", "")]                          // not a valid code, so it is ignored
+    [InlineData(null, "00000", "")]
+    public void Access_code_gate_allows_one_attempt(string? code, string typed, string expected)
+    {
+        using var fixture = new AgeGateFixture();
+        if (code is not null) AccessCodeAgeGate.SetAccessCode(code);
+        var result = "";
+        AccessCodeAgeGate.Show(() => result = "entered");
+        fixture.Settle();
+        fixture.Perform(typed);
+        if (expected == "failed") Assert.Equal(("MEADOW", ""), (AgeGateFixture.CurrentViewKey, result));
+        else Assert.Equal((expected, expected.Length > 0 ? "MEADOW" : "AGE_GATE"), (result, AgeGateFixture.CurrentViewKey));
+        Assert.DoesNotContain(fixture.Play.LogLines, line => code is not null && line.Contains(code));
+    }
+}

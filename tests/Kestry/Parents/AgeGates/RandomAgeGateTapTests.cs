@@ -1,0 +1,36 @@
+namespace Kestry.Tests.Parents.AgeGates;
+
+public sealed class RandomAgeGateTapTests
+{
+    /// <summary>Simulates a child who can't read. Half of the taps hit a key, the others any point. When the gate closes, the child opens it again.</summary>
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    [InlineData(4)]
+    [InlineData(5)]
+    [InlineData(6)]
+    public void Random_taps_do_not_pass_the_gate_within_two_minutes(int seed)
+    {
+        using var fixture = new AgeGateFixture();
+        var start = new DateTime(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
+        Clock.CalendarSource = () => start.AddDays(seed).AddSeconds(Clock.UnscaledTime);
+        var random = new Random(seed);
+        int answers = 0;
+        while (Clock.UnscaledTime < 120)
+        {
+            if (AgeGateFixture.CurrentViewKey != "AGE_GATE") fixture.OpenGate();
+            var key = Objects.Find("Key" + random.Next(10));
+            fixture.Play.Hand.Tap(key is not null && random.Next(2) == 0 ? Play.PointOf(key) : new(random.Next(1280), random.Next(720)));
+            fixture.Play.StepFor(0.2f);
+            fixture.Settle();
+            answers = fixture.Events.Count(static line => line.StartsWith("AttemptGate", StringComparison.Ordinal));
+        }
+        Assert.True(answers > 5, $"the child has given only {answers} answers");
+        Assert.DoesNotContain("succeeded", fixture.Results);
+        fixture.OpenGate();                                           // an adult can still pass
+        fixture.Play.StepFor(1);
+        fixture.Perform("right");
+        Assert.Equal("Success", fixture.Results[^1]);
+    }
+}

@@ -1,0 +1,55 @@
+using System.Text.RegularExpressions;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>A child who is asked to find a snail taps any snail, whatever its colour.</summary>
+public sealed partial class QuestItemUniquenessTests
+{
+    private const float ViewRadius = 7;                      // metres from an item to the edge of the screen
+
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Scenery_contains_nothing_that_looks_like_a_lost_item(string location)
+    {
+        using var play = new Play();
+        var hunts = Resources.Load<TreasureHuntData>($"Quests/Hunts/{location}")!;
+        foreach (var lost in hunts.TreasureHuntItemDatas!)
+        {
+            var icon = lost.ItemIconTexture!.Load<Texture>();
+            play.StepUntil(() => icon.IsDone);
+            Assert.Empty(Find(icon.Result!.Name, location));
+        }
+    }
+
+    [Fact]
+    public void Scenery_near_gather_items_does_not_look_like_them()
+    {
+        using var play = new Play();
+        foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+            foreach (var wanted in questGiver.Themes)
+                Assert.DoesNotContain(Find(wanted, "NimbrelHeights"), sceneryObject => questGiver.ItemSpawnPositions.Any(position => Vector3.Distance(position, sceneryObject.Position) < ViewRadius));
+    }
+
+    /// <summary>Content refers only to the voiceovers of the mare.</summary>
+    [Fact]
+    public void Quest_voiceovers_exist_in_both_voices()
+    {
+        using var play = new Play();
+        var lost = Resources.LoadAll<TreasureHuntData>("Quests/Hunts").SelectMany(static stage => stage.TreasureHuntItemDatas!).Select(static item => item.ItemIntroVoiceOver);
+        var gathered = Resources.Load<GatherAssetData>("Quests/Gathering")!.ThemeDatas.SelectMany(static theme =>
+            theme.IsTimed ? [theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver, theme.Tier2OutroVoiceover, theme.Tier3OutroVoiceover] : new[] { theme.ItemIntroVoiceOver, theme.ItemOutroVoiceOver });
+        Assert.All(lost.Concat(gathered), static line => Assert.NotNull(Resources.Load<AddressableVoiceover>("Voices/" + line!.Name.Replace("_MARE", "_STAL"))));
+    }
+
+    private static Transform[] Find(string wanted, string location) =>
+        [.. Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children.Where(sceneryObject => IsAlike(sceneryObject.Name, wanted))];
+
+    /// <summary>True if the name contains the wanted name, or at least its last word, such as "Snail".</summary>
+    private static bool IsAlike(string name, string wanted) =>
+        name.Contains(wanted, StringComparison.OrdinalIgnoreCase) || Words().Matches(name).Any(word => word.Value == Words().Matches(wanted)[^1].Value);
+
+    [GeneratedRegex("[A-Z][a-z]+")]
+    private static partial Regex Words();
+}

@@ -1,0 +1,77 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Initialization;
+using Kestry.TouchInput;
+using Kestry.UI;
+
+namespace Kestry.Vellox.Tests.Flow;
+
+/// <summary>Tests two views with the game's own buttons. The loading screen is shown between them, and a popup opens over the second view.</summary>
+public sealed class FlowNavigationTests : IDisposable
+{
+    private const string Graph = """
+        <flow>
+            <action key="GO_IN" view="ROOM" loading="true"/> <action key="LOOK" view="PICTURE" popup="true"/>
+            <view key="DOOR" name="Door"/> <view key="ROOM" name="Room"/> <view key="PICTURE" name="Picture" defaultAction="CLOSE"/>
+        </flow>
+        """;
+
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
+    private readonly Play _play = new();
+
+    private static FlowManager Flow => FlowManager.Instance;
+
+    public FlowNavigationTests()
+    {
+        _content.Write("test/XML/Flow.xml", Graph);
+        Write("Door", "GO_IN", "Forth");
+        Write("Room", "LOOK", "Heart");
+        Write("Picture", "CLOSE", "Yes");
+        // Initializes the framework like the game does, without the modules that are not needed here.
+        foreach (var module in (string[])["Platforms", "Permissions", "Hardware", "Flow", "KUI"])
+        {
+            var initializer = Resources.Load<ModuleInitializer>("Modules/" + module)!;
+            initializer.Initialize();
+            Assert.True(initializer.IsInitialized, module);
+        }
+        Flow.Launch(null, "DOOR");
+        _play.StepUntil(() => Flow.CurrentView is { State: ViewStateId.Opened });
+        _play.Step(2);
+    }
+
+    public void Dispose()
+    {
+        _play.Dispose();
+        _content.Dispose();
+    }
+
+    private void Write(string name, string action, string icon) => _content.Write($"test/Scenes/{name}.scene.json", $$"""
+        {"objects": [{"name": "{{name}}", "components": [{"type": "View"}], "children": [{
+          "name": "Canvas", "layer": "UI", "rect": {},
+          "components": [{"type": "Canvas", "Mode": "ScreenCamera"}, {"type": "CanvasScaler"}, {"type": "CanvasRaycaster"}, {"type": "KUICanvas", "_renderModeOnEnable": "ScreenCamera"}],
+          "children": [{"name": "{{name}}Button", "template": "Interface/RoundButton", "rect": {"SizeDelta": [140, 140]},
+            "set": {"Face/Icon:KUIImage": {"Sprite": "Sprites/Interface/Icons/{{icon}}"} }, "components": [{"type": "FlowButtonEffect", "_action": "{{action}}"}]}]}]}]}
+        """);
+
+    [Fact]
+    public void Flow_button_opens_the_next_view_behind_the_loading_screen()
+    {
+        _play.Tap("DoorButton");
+        _play.StepUntil(() => Objects.Find("LoadingSea(Clone)") is not null);
+        Assert.False(TouchManager.Instance.IsHandlingTouches);
+        _play.StepUntil(() => Objects.Find("Room") is not null);
+        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);  // the next view is already loaded behind it
+        Assert.Null(Objects.Find("Door"));
+        _play.StepUntil(() => !Flow.IsBusy && Flow.CurrentView is { State: ViewStateId.Opened });
+        Assert.Equal(("ROOM", false, true), (Flow.CurrentView!.Key, Flow.LoadingScreen!.Object.ActiveInHierarchy, TouchManager.Instance.IsHandlingTouches));
+
+        _play.Tap("RoomButton");
+        _play.StepUntil(() => Flow.CurrentView is { Key: "PICTURE", State: ViewStateId.Opened });
+        Assert.NotNull(Objects.Find("Dimming"));
+        _play.Step(2);
+        _play.Hand.PressKey(Key.Escape);
+        _play.StepUntil(() => Flow.CurrentView is { Key: "ROOM", State: ViewStateId.Opened });
+        Assert.Null(Objects.Find("Dimming"));
+        Assert.Null(Objects.Find("Picture"));
+    }
+}

@@ -1,0 +1,83 @@
+using Kestry.TouchInput;
+using Kestry.UI.Components.Text;
+using Kestry.UI.Scrollers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Tests the scene "Trays", which shows trays, lists and text in world space.</summary>
+public sealed class TraySceneTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly ScrollItemController tray;
+
+    public TraySceneTests()
+    {
+        play.Load("Trays");
+        _ = TouchManager.Instance;
+        tray = Objects.Find("Tray")!.Get<ScrollItemController>()!;
+        var data = tray.ScrollData!;
+        for (int i = data.ComponentList.Count, kinds = i; i < 200; i++) Objects.Copy(data.Transform.Child(i % kinds).Object, data.Transform).Name = $"Toy{i:000}";
+        tray.ScrollData = data;
+        play.Step(2);
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    private int Last => tray.ItemContainers.Max(holder => tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
+
+    [Fact]
+    public void Tray_reuses_ten_containers_and_an_item_can_be_dragged_out_and_transformed()
+    {
+        Assert.Equal((200, 10), (tray.ScrollData!.ComponentList.Count, tray.ItemContainers.Count));
+        var center = OnScreen(tray.Transform.Position);
+        for (int i = 0; i < 60 && Last < 199; i++)
+        {
+            play.Hand.Drag(center + new Vector2(400, 0), center - new Vector2(400, 0), frames: 8);
+            play.Hand.Lift();
+            play.StepFor(0.3f);
+        }
+        Assert.Equal(199, Last);
+
+        var container = tray.ItemContainers.MinBy(holder => Math.Abs(holder.Transform.Position.X))!;
+        var start = OnScreen(container.Transform.Position);
+        play.Hand.Drag(start, start + new Vector2(0, 300), frames: 10);
+        play.Hand.Lift();
+        play.Step(2);
+        var piece = Objects.Find("Table")!.Transform.Child(0);
+        Assert.Equal(0, Vector2.Distance(start + new Vector2(0, 300), OnScreen(piece.Position)), 30f);
+
+        var (at, size) = (OnScreen(piece.Position), piece.LocalScale.X);
+        Touch(at - new Vector2(30, 0), null);
+        Touch(at - new Vector2(30, 0), at + new Vector2(30, 0));
+        Touch(at - new Vector2(0, 50), at + new Vector2(0, 50));
+        Assert.Equal(size * 100 / 60, piece.LocalScale.X, 0.05f);
+        Assert.Equal(90, piece.LocalEuler.Z, 1f);
+
+        void Touch(Vector2 first, Vector2? second)
+        {
+            Input.Devices.Touches[0] = first;
+            if (second is { } other) Input.Devices.Touches[1] = other;
+            play.Step(2);
+        }
+    }
+
+    [Theory, InlineData("Tap End: Ball"), InlineData("Tap End: a toy with a very long name")]
+    public void Text_box_is_as_long_as_its_text(string text)
+    {
+        var label = Objects.Find("News")!.Get<TextMesh>()!;
+        label.Value = text;
+        play.Step(2);
+        float boxEnd = Objects.Find("Box")!.Transform.Child(2).Position.X;
+        Assert.InRange(boxEnd - label.WorldBounds.Max.X, 18, 40);
+    }
+
+    [Fact]
+    public void Credits_scroll_to_their_end_and_restart()
+    {
+        bool IsShown(string line) => Objects.FindFirst<Credits>()!.Object.AllInChildren<TextMesh>().Any(text => text.Value == line && Math.Abs(text.Transform.LocalPosition.Y) < 100);
+        play.StepUntil(() => IsShown("The toymakers"), seconds: 5);
+        play.StepUntil(() => IsShown("All toys have been played with.") && !IsShown("The toymakers"), seconds: 30);
+        play.StepUntil(() => IsShown("The toymakers"), seconds: 30);
+    }
+}

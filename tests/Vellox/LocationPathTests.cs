@@ -1,0 +1,205 @@
+using Kestry.Proxies;
+using Kestry.Splines;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.Skills;
+using Kestry.Vellox.Stages;
+using Kestry.Vellox.Trotlings;
+
+namespace Kestry.Vellox.Tests;
+
+public sealed class LocationPathTests
+{
+    private const float MinPathRadius = 0.55f;                  // metres; characters do not get stuck, and touches reach the ground
+
+    /// <summary>Paths of the templates that define where characters can walk, one for each location.</summary>
+    public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
+
+    [Theory, MemberData(nameof(Ways))]
+    public void Exits_and_stroll_positions_are_reachable_from_the_spawn_point(string path)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
+        var arrivals = GetChildren(ways, "SpawnPoints");
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = arrivals[0].Position;
+        play.Step();
+
+        var route = new NavigationPath();
+        var unreachable = arrivals.Concat(GetChildren(ways, "WaysOut")).Concat(GetChildren(ways, "Stroll"))
+            .Where(spot => !walker.ComputePath(spot.Position, route) || route.Status != PathStatus.Complete || Vector3.Distance(route.Corners[^1], spot.Position) > 0.3f);
+        Assert.Empty(unreachable.Select(spot => $"{spot.Parent!.Name}/{spot.Name}"));
+    }
+
+    /// <summary>Props may not make a path too narrow. All positions that can be reached without them must still be reachable.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
+    public void Props_leave_wide_paths_to_all_positions(string location)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
+        ways.Object.Get<NavigationMesh>()!.WalkerRadius = MinPathRadius;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        walker.Transform.Position = GetChildren(ways, "SpawnPoints")[0].Position;
+        play.Step();
+        var open = GetPositions().Where(IsReachable).ToList();
+
+        AddProps(location, play);
+        Assert.Equal("", string.Join(" ", open.Where(position => !IsReachable(position)).Select(static position => $"{position.X},{position.Z}")));
+
+        IEnumerable<Vector3> GetPositions()
+        {
+            for (int x = -24; x <= 24; x++)
+                for (int z = -20; z <= 20; z++) yield return new(x, 0, z);
+        }
+
+        bool IsReachable(Vector3 position)
+        {
+            var route = new NavigationPath();
+            return Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;     // a prop may stand exactly there
+        }
+    }
+
+    /// <summary>Characters pick up an item from a distance of 1.25 m. Until then, the item must not block the path to an exit.</summary>
+    [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
+    public void Lost_items_are_reachable_from_all_sides_and_block_no_exit(string location)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+        AddProps(location, play);
+        var (route, problems) = (new NavigationPath(), new List<string>());
+        foreach (var itemPosition in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition).Distinct())
+        {
+            var item = Objects.Copy(Resources.Load<SceneObject>("Quests/Lost/Teapot")!);
+            item.Transform.Position = itemPosition;
+            play.Step();
+            for (int x = -8; x <= 8; x += 2)
+                for (int z = -8; z <= 8; z += 2)
+                {
+                    walker.Warp(itemPosition + new Vector3(x, 0, z));
+                    if (!walker.ComputePath(itemPosition, route) || (route.Corners[^1] - itemPosition).WithY(0).Length() > 1.25f) problems.Add($"{itemPosition.X},{itemPosition.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
+                }
+            walker.Warp(GetChildren(ways, "SpawnPoints")[0].Position);
+            foreach (var exit in GetChildren(ways, "WaysOut"))
+                if (!walker.ComputePath(exit.Position, route) || route.Status != PathStatus.Complete) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks the path to {exit.Name}");
+            Objects.Destroy(item);
+        }
+        Assert.True(problems.Count == 0, string.Join("\n", problems.Distinct()));
+    }
+
+    /// <summary>
+    /// A post must block the navigation mesh at its position or at the centre of its bounds. These are not the same for a flag, which hangs beside its pole, or
+    /// for a surfboard that leans against something.
+    /// </summary>
+    [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
+    public void Posts_cannot_be_walked_through(string location)
+    {
+        using var play = new Play();
+        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!);
+        var posts = AddProps(location, play).Select(static prop => (prop.Name, At: prop.Transform.Position, Shape: ShapeOf(prop))).Where(static prop => prop.Shape is { Size: { X: < 1.2f, Y: > 1.2f, Z: < 1.2f }, Min.Y: < 0.1f }).ToList();
+        Assert.True(posts.Count > 5);
+        Assert.Empty(posts.Where(static post => IsFree(post.At) && IsFree(post.Shape.Center)).Select(static post => $"{post.Name} at {post.At}"));
+
+        static Box ShapeOf(SceneObject prop) => prop.AllInChildren<MeshRenderer>().Select(static part => part.WorldBounds).DefaultIfEmpty().Aggregate(static (all, part) => all.Including(part));
+        static bool IsFree(Vector3 position) => Navigation.Nearest(position.WithY(0), 0.05f, Navigation.AllAreas, out _);
+    }
+
+    private static List<SceneObject> AddProps(string location, Play play)
+    {
+        var props = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things")!).AllInChildren<ObjectProxy>().Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
+        play.StepUntil(() => props.TrueForAll(static prop => prop.IsDone));
+        foreach (var prop in props) prop.Result!.SetActive(true);
+        play.Step();
+        return [.. props.Select(static prop => prop.Result!)];
+    }
+
+    /// <summary>Quest givers stop each character that comes closer than 1.6 m. This must not happen to players who only want to leave.</summary>
+    [Theory, MemberData(nameof(Ways))]
+    public void Paths_between_spawn_points_and_exits_avoid_quest_givers(string path)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
+        var givers = Resources.Load<TreasureHuntData>($"Quests/Hunts/{path.Split('/')[^2]}")!.TreasureHuntSpawnDatas!.Select(static spot => spot.TrotlingSpawnPosition).ToList();
+        List<Transform> ends = [.. GetChildren(ways, "SpawnPoints"), .. GetChildren(ways, "WaysOut")];
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+
+        var caught = new HashSet<string>();
+        var route = new NavigationPath();
+        foreach (var from in ends)
+        {
+            walker.Warp(from.Position);
+            foreach (var to in ends)
+                if (to != from && walker.ComputePath(to.Position, route))
+                    foreach (var giver in givers)
+                        if (GetDistance(route, giver) < 1.6f) caught.Add($"{giver} on the path from {from.Name} to {to.Name}");
+        }
+        Assert.Empty(caught);
+    }
+
+    [Fact]
+    public void Path_from_the_first_trail_to_the_room_avoids_quest_givers()
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>("Scenery/SaltmereBay/Ways")!).Transform;
+        var character = Objects.New("Child").Add<Navigator>();
+        character.Transform.Position = Resources.Load<SplineAsset>("Skills/Hoofprints/FirstVisit/1a")!.GetPoint(1).Position;
+        play.Step();
+        var route = new NavigationPath();
+        Assert.True(character.ComputePath(ways.FindBelow("CrystalLumenhall")!.Position, route));
+        var waiting = Resources.Load<TreasureHuntData>("Quests/Hunts/SaltmereBay")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
+            .Concat(Resources.Load<FollowPathData>("Skills/Hoofprints/SaltmereBay")!.PathSets!.Select(static start => start!.StartingIndicator2));
+        Assert.DoesNotContain(waiting, npc => GetDistance(route, npc) < 2);
+    }
+
+    /// <summary>A character that runs into an exit leaves the location. After a return from the sky, this would happen after three steps.</summary>
+    [Theory, MemberData(nameof(Ways))]
+    public void Paths_within_a_location_avoid_its_exits(string path)
+    {
+        using var play = new Play();
+        var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
+        var location = path.Split('/')[^2];
+        AddProps(location, play);
+        var walker = Objects.New("Walker").Add<Navigator>();
+        play.Step();
+        var givers = Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!;
+        Vector3[] spots = [.. GetChildren(ways, "SpawnPoints").Concat(GetChildren(ways, "Stroll")).Select(static spot => spot.Position), .. givers.Select(static giver => giver.TrotlingSpawnPosition), .. givers.SelectMany(static giver => giver.TreasureHuntItemSpawnDatas!).Select(static item => item.ItemSpawnPosition)];
+        var exits = ways.Find("WaysOut")!.Object.AllInChildren<StageHotspot>(inactive: true);
+
+        var (route, caught) = (new NavigationPath(), new HashSet<string>());
+        foreach (var from in spots)
+        {
+            walker.Warp(from);
+            foreach (var to in spots)
+                if (to != from && walker.ComputePath(to, route))
+                    foreach (var exit in exits)
+                        if (GetDistance(route, exit.Transform.Position) < exit.StartVolume.Range) caught.Add($"{exit.Name} on the path from {from} to {to}");
+        }
+        Assert.Empty(caught);
+    }
+
+    /// <summary>Other NPCs avoid trails when they walk around, but those at the market stay where they are.</summary>
+    [Fact]
+    public void Market_NPCs_do_not_stand_on_a_trail()
+    {
+        using var play = new Play();
+        var trailPositions = ((string[])["Skills/Hoofprints/SaltmereBay/", "Critters/Trails/SaltmereBay/"]).SelectMany(Files.Below).Select(static trail => Resources.Load<SplineAsset>(trail.Path)!)
+            .SelectMany(static trail => Enumerable.Range(0, 101).Select(i => trail.GetPoint(i / 100f).Position)).ToArray();
+        var npcs = ((string[])["MarketMorning", "MarketChat"]).SelectMany(static layout => Resources.Load<SceneObject>("Layouts/" + layout)!.AllInChildren<NPCSpawnPoint>(inactive: true)).ToArray();
+        Assert.Equal(8, npcs.Length);
+        Assert.DoesNotContain(npcs, npc => Array.Exists(trailPositions, trailPosition => Vector3.Distance(trailPosition, npc.Transform.Position) < 1));
+    }
+
+    private static float GetDistance(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+    {
+        var (segment, offset) = ((route.Corners[i] - route.Corners[i - 1]).WithY(0), (point - route.Corners[i - 1]).WithY(0));
+        return (offset - segment * Math.Clamp(Vector3.Dot(offset, segment) / Math.Max(segment.LengthSquared(), 1e-6f), 0, 1)).Length();
+    });
+
+    private static List<Transform> GetChildren(Transform ways, string name)
+    {
+        var group = ways.Find(name)!;
+        return [.. Enumerable.Range(0, group.ChildCount).Select(group.Child)];
+    }
+}

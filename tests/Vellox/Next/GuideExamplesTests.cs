@@ -1,0 +1,31 @@
+using System.Runtime.CompilerServices;
+using System.Text.Json.Nodes;
+using System.Text.RegularExpressions;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Checks what the guides mention within sentences: components, settings, and fields that a clip can animate, such as "Light.Intensity".</summary>
+public sealed partial class GuideExamplesTests
+{
+    [GeneratedRegex("`(?<part>\\{\"type\": [^`\n]+\\})`|`\"(?<type>[A-Z]\\w+)\\.(?<field>[A-Z]\\w+)\"`")]
+    private static partial Regex Parts { get; }
+
+    [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
+    public void Components_settings_and_fields_in_the_guides_exist(string page)
+    {
+        using var content = new TestContent().IncludeGameContent();
+        using var play = new Play().ExpectErrors();
+        var parts = Parts.Matches(Read(page)).Select(static match => match.Groups["part"] is { Success: true } part ? part.Value
+            : $$"""{"type": "{{match.Groups["type"]}}", "{{match.Groups["field"]}}": 1}""").ToArray();
+        for (int i = 0; i < parts.Length; i++)
+        {
+            bool isSettings = KnownTypes.Find((string)JsonNode.Parse(parts[i])!["type"]!, typeof(Asset)) is not null;
+            content.Write($"lines/Lines/{i}{(isSettings ? ".asset.json" : ".template.json")}", isSettings ? parts[i] : $$"""{"name": "Line", "components": [{{parts[i]}}]}""");
+            Resources.Load($"Lines/{i}", typeof(EngineObject));
+        }
+        Assert.NotEmpty(parts);
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // the models and images in the examples do not exist
+    }
+
+    private static string Read(string page, [CallerFilePath] string sourceFile = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..", page));
+}

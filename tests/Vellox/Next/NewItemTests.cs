@@ -1,0 +1,49 @@
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Rewards;
+using Kestry.Saving;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
+using Kestry.Vellox.UI.Carousel;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Adds an item, its gift, its tray, and a room for it, as described in "src/Vellox/README.md".</summary>
+public sealed class NewItemTests
+{
+    private const string ItemID = "Loft_Globe";
+
+    [Fact]
+    public void New_item_comes_from_a_gift_into_its_tray_and_stays_in_the_new_room()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        content.Follow("A new thing", ("Attic", "Loft"));
+        content.Follow("A room to furnish", ("Garret", "Cabin"));
+        using var play = new Play();
+        SaveManager.Instance.Save("LastUsedPackIndex", 3);   // the next gift comes from the item's pack
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepFor(1);
+        var points = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
+        points.Value = points.Threshold;
+        var loft = CoreServices.Get<IInventoryService>()!.GetCollection("Loft");
+        play.StepUntil(() => loft.Get(ItemID) is { IsNew: true } && CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: false }, seconds: 60);      // untouched gifts open automatically
+        play.StepFor(2);
+
+        play.Travel("Cabin");
+        play.StepFor(1);
+        play.Tap("LoftTab");
+        play.StepFor(3);
+        play.Hand.Tap(Play.PointOf(((KUICarousel)CoreServices.Get<ICarouselService>()!.GetCarousel("Loft")!).Items.Single(static card => card.Id == ItemID).Object));
+        play.StepUntil(IsInRoom);
+        play.StepFor(2);
+
+        play.Travel("CrystalLumenhall");
+        play.StepFor(1);
+        Assert.False(IsInRoom());
+        play.Travel("Cabin");
+        play.StepUntil(IsInRoom);
+
+        static bool IsInRoom() => Objects.FindActive<EditModeProp>().Any(static prop => prop.Id == ItemID);
+    }
+}

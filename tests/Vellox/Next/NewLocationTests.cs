@@ -1,0 +1,43 @@
+using Kestry.Audio;
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Locations;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Adds a location as described in "src/Vellox/README.md".</summary>
+public sealed class NewLocationTests
+{
+    private sealed class Yard : OutdoorStage
+    {
+        public override ELocationID Location => ELocationID.None;
+        public int LayerCount => CreateStageLayers()!.Count;
+    }
+
+    [Fact]
+    public void Outdoor_stage_without_layouts_has_no_layers()
+    {
+        using var play = new Play();
+        Assert.Equal(0, Objects.New("Yard").Add<Yard>().LayerCount);
+    }
+
+    [Fact]
+    public void New_location_has_an_entrance_a_button_on_the_map_music_a_quest_and_an_exit()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        content.Follow("A new place", ("Attic", "Cellar"));
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
+        play.LeadCharacter(static () => Objects.Find("LaterRoads")?.Transform.FindBelow("Way")?.Position, until: static () => Game.IsCovered);
+        play.Arrive("Cellar");
+        play.StepUntil(static () => AudioManager.Instance.PlayingMusicClipName == "Beach", seconds: 3);
+        play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.GetActivities(nameof(TreasureHuntActivityManager)).Count == 1, seconds: 15);
+        play.LeadCharacter(static () => Objects.Find("WaysOut")?.Transform.FindBelow("SaltmereBay")?.Position, until: static () => Game.IsCovered);
+        play.Arrive("SaltmereBay");
+        play.Travel("Cellar");
+    }
+}

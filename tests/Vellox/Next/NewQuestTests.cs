@@ -1,0 +1,221 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Minigames.Cupcakes;
+using Kestry.Vellox.Minigames.Posters;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Skills;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Adds one quest, trail, poster and cupcake of each kind as described in "src/Vellox/README.md", and plays them.</summary>
+[Trait("Length", "Medium")]
+public sealed class NewQuestTests : IDisposable
+{
+    private const int MaxVisits = 40;                           // new content is picked at random
+
+    private readonly TestContent content = new TestContent().IncludeGameContent();
+    private readonly Play play = new();
+    private readonly List<string> voiceovers = [];
+
+    public NewQuestTests() => VoiceoverManager.VoiceoverStarted += voiceover =>
+    {
+        if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);
+    };
+
+    public void Dispose()
+    {
+        using (content) play.Dispose();                     // throws an exception if errors were logged
+    }
+
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+
+    private void StartIn(string location, string character)
+    {
+        play.StartIn(location);
+        if (Character is null) play.Tap(character);
+        play.StepUntil(() => Character?.ID == character);
+    }
+
+    /// <summary>Leaves and returns until the new content has been picked.</summary>
+    private void ReturnUntil(Func<bool> hasAppeared, string location, Func<bool> isReady)
+    {
+        for (int visit = 1; visit <= MaxVisits; visit++)
+        {
+            play.StepUntil(isReady, seconds: 20);
+            if (hasAppeared()) return;
+            play.EnterDirectly("Garden");
+            play.EnterDirectly(location);
+        }
+        Assert.Fail($"the new content did not appear on {MaxVisits} visits");
+    }
+
+    private void MoveTo(Vector3 position)
+    {
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
+        play.Step(3);
+    }
+
+    private void MoveTo(ActivityMissionNPCSpotHandler questGiver)
+    {
+        var npc = questGiver.NPCSpot!.NpcReference!;
+        MoveTo(npc.Position + npc.Forward * 1.3f);
+    }
+
+    private void StartQuest(ActivityMissionNPCSpotHandler questGiver)
+    {
+        MoveTo(questGiver);
+        play.StepUntil(static () => Activities.IsMissionActive && !CharacterUtilities.IsControlsLocked, seconds: 8);
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_DRAGON_", StringComparison.Ordinal));
+        play.Step(2);
+    }
+
+    private void AddQuests()
+    {
+        var voiceFolder = Directory.CreateDirectory($"{content.Path}/spoken/Audio/VO/en").FullName;
+        File.Copy($"{content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{voiceFolder}/VO_LOST_DRAGON_MARE.ogg");
+        content.Follow("Lost and gathered", ("Kite", "Dragon"));
+    }
+
+    [Fact]
+    public void New_lost_item_is_requested_by_its_name_and_can_be_returned()
+    {
+        AddQuests();
+        StartIn("Beach", "Tansy");
+        TreasureHuntNpcSpotHandler? questGiver = null;
+        ReturnUntil(() => (questGiver = Array.Find(FindQuestGivers(), static questGiver => questGiver.AssociatedItem!.Name.StartsWith("Dragon", StringComparison.Ordinal))) is not null, "Beach", static () => FindQuestGivers().Length == 2);
+        StartQuest(questGiver!);
+        var item = questGiver!.AssociatedItem!;
+        MoveTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
+        play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 2);
+        MoveTo(questGiver);
+        play.StepUntil(static () => !Activities.IsMissionActive, seconds: 8);
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+
+        static TreasureHuntNpcSpotHandler[] FindQuestGivers() => [.. Objects.FindActive<TreasureHuntNpcSpotHandler>().Where(static questGiver => questGiver.AssociatedItem is not null)];
+    }
+
+    [Fact]
+    public void New_gather_quest_appears_in_a_location_that_had_none()
+    {
+        AddQuests();
+        StartIn("Beach", "Tansy");
+        play.StepUntil(static () => Objects.FindActive<GatherNpcSpotHandler>().Any(), seconds: 20);
+        var questGiver = Objects.FindActive<GatherNpcSpotHandler>().Single();
+        StartQuest(questGiver);
+        for (int i = 0; i < 2; i++)
+        {
+            MoveTo(Objects.FindActive<GatherItemController>().First(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf).Transform.Position);
+            play.StepFor(1);
+        }
+        play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
+        MoveTo(questGiver);
+        play.StepUntil(static () => !Activities.IsMissionActive, seconds: 9);
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_LOST_THANKS_", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void New_vase_can_be_repaired()
+    {
+        content.Follow("Trails", ("Kettle", "Samovar"));
+        StartIn("SaltmereBay", "Tansy");
+        ReturnUntil(static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal), "SaltmereBay", static () => Skill().CurrentStartPoint is not null);
+        MoveTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        play.StepUntil(static () => Skill().FollowPath!.IsActive, seconds: 9);
+        play.LeadCharacter(static () => Skill().FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } next ? next.Transform.Position : null, until: static () => !Skill().IsActive);
+        Assert.Contains(voiceovers, static voiceover => voiceover.StartsWith("VO_VASE_THANKS_", StringComparison.Ordinal));
+
+        static TansySkillActivityManager Skill() => (TansySkillActivityManager)Activities.GetActivity(TansySkillActivityManager.ActivityID)!;
+    }
+
+    [Fact]
+    public void New_critter_can_be_freed_from_the_hay()
+    {
+        content.Follow("Trails", ("Mouse", "Vole"));
+        StartIn("Beach", "Garrow");
+        ReturnUntil(() =>
+        {
+            MoveTo(Rescue().NPC!.Transform.Position + new Vector3(0, 0, -1.2f));
+            play.StepUntil(static () => Rescue().FollowPath!.IsActive, seconds: 6);
+            return Rescue().StuckCritter!.Name.StartsWith("Vole", StringComparison.Ordinal);
+        }, "Beach", static () => Rescue() is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true });
+        play.StepUntil(() =>
+        {
+            Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(Rescue().NPC!.Transform.Position, overrideControlLock: false);
+            return !Rescue().CanCritterMove;
+        }, seconds: 30);
+        Assert.True(Rescue().StuckCritter!.ActiveInHierarchy);
+        play.StepUntil(static () => !Rescue().IsActive, seconds: 9);
+
+        static CritterRescueActivityManager Rescue() => (CritterRescueActivityManager)Activities.GetActivity(nameof(CritterRescueActivityManager))!;
+    }
+
+    [Fact]
+    public void New_poster_grants_shimmer_and_stays_painted_when_another_one_is_added()
+    {
+        content.Follow("Cupcakes and posters", ("Moon", "Comet"));
+        StartIn("SaltmereBay", "Tansy");
+        ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", AreAllLoaded);
+        var poster = Find("Comet")!;
+        CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // shimmer on the ground would be counted, too
+        MoveTo(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        play.StepFor(2);
+        int before = Shimmers();
+        play.Hand.Tap(Play.PointOf(poster.Transform.Find("Sheet")!.Object));
+        play.StepFor(2.5f);
+        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.StartsWith("PuffCake", poster.PosterFX!.Name);
+
+        content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
+        play.Restart();
+        StartIn("SaltmereBay", "Tansy");
+        ReturnUntil(static () => Find("Comet") is not null && Find("Asteroid") is not null, "SaltmereBay", AreAllLoaded);
+        Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
+
+        static bool AreAllLoaded() => Objects.FindActive<PosterInteractable>().Length == 4;
+        static PosterInteractable? Find(string imageName) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == imageName);
+        static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
+    }
+
+    [Fact]
+    public void New_cupcake_appears_after_the_others_and_persists_when_another_one_is_added()
+    {
+        content.Follow("Cupcakes and posters", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
+        content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
+        StartIn("SaltmereBay", "Tansy");
+        var trails = new List<string>();
+        for (int i = 0; i < 4; i++)
+        {
+            CreateCupcake();
+            trails.Add(CollectCupcake());
+        }
+        Assert.Equal(4, trails.Distinct().Count());
+        Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
+
+        for (int i = 0; i <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); i++) CreateCupcake();
+        content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
+        play.Restart();
+        StartIn("SaltmereBay", "Tansy");
+        Assert.StartsWith("TrailOfComets", CollectCupcake());
+
+        void CreateCupcake()
+        {
+            CoreServices.Get<ICupcakeService>()!.CreateCupcake();
+            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+        }
+
+        string CollectCupcake()
+        {
+            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+            MoveTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
+            play.StepFor(1.5f);
+            return Character!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name;
+        }
+    }
+}

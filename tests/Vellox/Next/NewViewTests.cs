@@ -1,0 +1,112 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Initialization;
+using Kestry.Localization;
+using Kestry.Settings;
+using Kestry.UI;
+using Kestry.Utilities;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Tests.Parents;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Adds a view, a minigame, a language and a module as described in the guides.</summary>
+public sealed class NewViewTests : IDisposable
+{
+    private readonly TestContent content = new TestContent().IncludeGameContent();
+    private readonly Play play = new();
+
+    public void Dispose()
+    {
+        using (content) play.Dispose();                     // throws an exception if errors were logged
+    }
+
+    [Fact]
+    public void New_view_opens_and_closes()
+    {
+        content.Follow("Screens", ("Shop", "Stall"));
+        play.Start();
+        FlowManager.Instance.TriggerAction("GO_TO_STALL");
+        play.AwaitView("Stall");
+        play.Tap("Shut");
+        play.AwaitView("LandingPage");
+        FlowManager.Instance.TriggerAction("GO_TO_STALL");
+        play.AwaitView("Stall");
+        play.Hand.PressKey(Key.Escape);
+        play.AwaitView("LandingPage");
+    }
+
+    private sealed class FlyDragon : MinigameStep
+    {
+        public override void StartStep()
+        {
+            base.StartStep();
+            DelayCall.BySeconds(5, EndStep);
+        }
+    }
+
+    private sealed class Dragons : SelfManagedMinigame
+    {
+        public Dragons() => Steps.Add(new FlyDragon());
+    }
+
+    private sealed class DragonsAsset : MinigameAsset<Dragons>;
+
+    [Fact]
+    public void New_minigame_starts_at_its_entrance_and_returns_to_the_location()
+    {
+        content.Follow("Minigames", ("Kite", "Dragon"));
+        play.StartIn("Beach");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
+        var entrance = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.ActiveStage!.Transform);
+        entrance.Transform.Position = new(2.7f, 0, -3.1f);
+        play.LeadCharacter(() => entrance.Transform.Position, until: static () => Game.IsCovered);
+        play.AwaitView("Dragons");
+        play.StepFor(4);
+        Assert.Equal("Dragons", FlowManager.Instance.CurrentView!.Name);
+        play.Arrive("Beach");
+    }
+
+    [Fact]
+    public void New_language_can_be_chosen_under_its_own_name_and_is_saved()
+    {
+        content.Follow("Texts");
+        play.Start();
+        play.OpenSettings();
+        Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
+        Assert.Equal("en", Objects.FindActive<LanguageToggleButton>().MinBy(static button => button.Transform.SiblingIndex)!.Name);
+        play.Tap("it");
+        play.Step(2);
+        Assert.Equal("Impostazioni", Objects.Find("Title")!.Get<KUIText>()!.Value);
+        Assert.Equal("Language", Objects.Find("Row04Language")!.Transform.Find("Label")!.Object.Get<KUIText>()!.Value);
+        play.Restart();
+        play.Start();
+        Assert.Equal("it", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
+    }
+
+    private sealed class TideSettings : ModuleSettings
+    {
+        [Authored] public float Wind { get; private set; } = 1;
+    }
+
+    private sealed class TideInitializer : ModuleInitializer<TideSettings>
+    {
+        public override bool IsModuleInitialized => CoreServices.Get<TideSettings>() is not null;
+
+        protected override void InitializeModule()
+        {
+            CoreServices.Set(Settings!);
+            OnSuccess();
+        }
+    }
+
+    [Fact]
+    public void New_module_is_initialized_with_its_settings()
+    {
+        content.Follow("Modules", ("Weather", "Tide"));
+        play.Start();
+        Assert.Equal(3, CoreServices.Get<TideSettings>()!.Wind);
+    }
+}

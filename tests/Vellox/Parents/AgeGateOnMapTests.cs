@@ -1,0 +1,71 @@
+using Kestry.AgeGates;
+using Kestry.Cameras;
+using Kestry.Flow;
+using Kestry.Vellox.Stages;
+
+namespace Kestry.Vellox.Tests.Parents;
+
+public sealed class AgeGateOnMapTests
+{
+    [Fact]
+    public void Age_gate_in_world_space_covers_the_map_and_receives_the_touches()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        int mapSortingOrder = Objects.Find("WorldMap")!.InChildren<Canvas>()!.SortingOrder;
+        var result = AgeGateChallengeResult.Cancelled;
+        var gate = new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" };
+        gate.Closed += closed => result = closed;
+        gate.ShowAgeGate();
+        play.AwaitView("SequenceGate");
+        Assert.All(Objects.Find("SequenceGate")!.AllInChildren<Renderer>(), part => Assert.True(part.SortingOrder > mapSortingOrder, $"{part.Name} is drawn below the map"));
+        foreach (char digit in ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer)
+            play.Hand.Tap(CameraManager.Instance.GUICamera!.WorldToScreen(Objects.Find("Key" + digit)!.Transform.Position).XY());
+        play.AwaitView("WorldMap");
+        play.StepFor(0.5f);
+        Assert.Equal((AgeGateChallengeResult.Success, "WorldMap"), (result, FlowManager.Instance.CurrentView?.Name));
+    }
+
+    [Fact]
+    public void Game_continues_however_the_player_leaves_the_age_gate()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.OpenMap();
+        foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.PressKey(Key.Escape), () => play.Hand.Tap(new(15, 15))])
+        {
+            OpenAgeGate();
+            leave();
+            play.AwaitView("WorldMap");
+            Assert.True(Input.MultiTouch);
+        }
+        play.TapOnMap("Beach");
+        play.Arrive("Beach");
+
+        play.OpenMap();
+        OpenAgeGate();
+        Assert.True(Journey.Begin("GO_TO_SALTMEREBAY_STAGE", null));          // as after a tap on a character's marker
+        play.Arrive("SaltmereBay");
+        Assert.Empty(Objects.FindActive<AgeGate>());
+        Assert.True(Input.MultiTouch);
+        play.Travel("Beach");
+
+        void OpenAgeGate()
+        {
+            play.Tap("Gear");
+            play.AwaitView("AgeGate");
+            play.StepFor(1);                                 // until a tap beside the age gate closes it
+        }
+
+        void AnswerWrongTwice()
+        {
+            for (int i = 0; i < 2; i++)
+            {
+                var answer = ((IAnswerableChallenge)Objects.FindActive<AgeGate>().Single().Challenge!).Answer;
+                for (int k = 0; k < answer.Length; k++) play.Tap(answer == "1111" ? "Key2" : "Key1");
+                play.StepFor(1.1f);
+            }
+        }
+    }
+}

@@ -1,0 +1,84 @@
+using System.IO.Compression;
+using System.Runtime.CompilerServices;
+using Kestry.Core;
+using Kestry.Inventory;
+using Kestry.Rewards;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Loads the save data of a player who has played an earlier version for two hours.</summary>
+public sealed class OldSaveDataTests : IDisposable
+{
+    private const string ExpectedItems = """
+        Character Character_Brisa:1 Character_Coralie:1 Character_Garrow:1 Character_Tansy:1 Character_Wrenna:1
+        Furniture Furniture_Armchair_01:1 Furniture_CoffeeTable_01:1 Furniture_FloorLamp_02:1 Furniture_SideTable_01:1 Furniture_Sofa_01:0 Furniture_Sofa_03:1 Furniture_Stool_01:2 Furniture_Telescope:1 Furniture_YogaMat_01:1
+        Decoration Decor_FruitBowl:1 Decor_Lantern_01:1 Decor_MagicLantern:1 Decor_MusicPlayer_01:1 Decor_Plant_01:2 Decor_PlushiePigasus:1
+        Texture Colour_CLLR_Green:1 Colour_CLLR_LightBlue:1 Colour_CLLR_LightPurple:1 Colour_CLLR_Pink:1 Colour_CLLR_Salmon:1 Colour_CLLR_TansyOrange:1 Colour_CLLR_Turquoise:1 Colour_CLLR_White:1 Colour_CLLR_Yellow:1 T_Pattern_CLLR_StoneFloor:1 T_Pattern_CLLR_WoodFloor:1 T_Pattern_Dots_01:1 T_Pattern_Hearts_01:1 T_Pattern_Stars_01:1 T_Pattern_Stripes_01:1 T_Pattern_Stripes_02:1
+        Move Circle:1 Crescent:1 Heart:1 Horseshoe:1 Loop:1 S:1 Spiral:1 Waves:1 Zigzag:1
+        """;
+
+    private readonly Play play = new();
+
+    public OldSaveDataTests()
+    {
+        ZipFile.ExtractToDirectory(Path.Combine(GetSourceFolder(), "two-hours.zip"), App.UserFolder);
+        App.UserFolder += "";                               // reloads the preferences
+    }
+
+    public void Dispose() => play.Dispose();
+
+    private static string ItemsInTrays => string.Join("\n", ((string[])["Character", "Furniture", "Decoration", "Texture", "Move"]).Select(static tray =>
+        $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
+
+    [Fact]
+    public void Save_data_of_an_earlier_version_is_complete()
+    {
+        play.Start();
+        ExpectCompleteGame();
+        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "SaltmereBay"]) play.Travel(location);     // unreadable save data logs an error, which fails the test
+    }
+
+    private void ExpectCompleteGame()
+    {
+        Assert.Equal(ExpectedItems, ItemsInTrays);
+        Assert.Equal((1, 10), (CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!.Value, Enumerable.Range(1, 20).Count(static gift => Preferences.Has($"Reward.ShimmerReward{gift}.IsClaimed"))));
+        play.EnterDirectly("CrystalLumenhall");
+        play.StepFor(2);                                    // until the characters are seated
+        Assert.Equal("""
+            Character_Coralie -0.1 3.1
+            Character_Garrow 0.0 4.0
+            Character_Wrenna -1.1 2.5
+            Furniture_FloorLamp_02 1.9 5.4
+            Furniture_Plant_01 5.3 5.3
+            Furniture_Sofa_01 0.0 2.5
+            """, string.Join("\n", Objects.FindActive<EditModeProp>().Select(static prop => $"{prop.Id} {prop.Transform.Position.X:0.0} {prop.Transform.Position.Z:0.0}").Order()));
+    }
+
+    [Fact]
+    public void Lost_preferences_do_not_restart_the_tutorials_and_can_be_restored()
+    {
+        string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), backup = Path.Combine(App.UserFolder, "aside");
+        File.Move(preferences, backup);
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitView("LandingPage");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepFor(5);
+        Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
+
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // the next gift counts as the first one
+        play.Restart();
+        Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
+
+        play.Crash();
+        File.Move(backup, preferences, overwrite: true);
+        play.Start();
+        ExpectCompleteGame();
+    }
+
+    private static string GetSourceFolder([CallerFilePath] string path = "") => Path.GetDirectoryName(path)!;
+}

@@ -1,0 +1,330 @@
+using Kestry.Audio;
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Platforms;
+using Kestry.Utilities;
+using Kestry.Vellox.Activities;
+using Kestry.Vellox.Activities.Gather;
+using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Characters;
+using Kestry.Vellox.Characters.UI;
+using Kestry.Vellox.Ftux;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Skills;
+using Kestry.Voiceovers;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Important voiceovers play to their end, even in the language with the longest recordings, and none plays behind another view.</summary>
+[Trait("Length", "Long")]
+public sealed class VoiceoverPriorityTests : IDisposable
+{
+    private readonly Play play = new Play().ExpectErrors();
+    private readonly List<string> heard = [];               // names of the voiceovers; "..." marks those that were interrupted
+    private AudioClip? currentClip;
+    private float playedSeconds;                            // of currentClip
+
+    /// <summary>Spanish has the longest recordings. They are a third longer than the English ones.</summary>
+    public VoiceoverPriorityTests() => Phone.Current.LocaleId = "es";
+
+    public void Dispose()
+    {
+        play.Dispose();
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the items in gifts have no models yet
+    }
+
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacterNavigator Navigator => Character!.GetCachedComponent<ICharacterNavigator>()!;
+    private static Vector3 CharacterPosition => Character!.SceneObject!.Transform.Position;
+    private static CharacterSelector CharacterTray => Objects.FindFirst<CharacterSelector>()!;
+    private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
+
+    private void StartIn(string location, string character)
+    {
+        play.StartIn(location);
+        if (Character is null) play.Tap(character);
+        play.StepUntil(() => Character?.ID == character);
+        UpdateRunner.LateUpdateCallback += Listen;
+    }
+
+    private void Listen()
+    {
+        var narrator = AudioManager.Instance.NarratorAudioSource!;
+        var clip = narrator.IsPlaying ? narrator.Clip : null;
+        if (currentClip is { } previous && (clip != previous || narrator.Time < playedSeconds))
+        {
+            heard.Add(previous.Name + (playedSeconds > previous.Length - 0.1f ? "" : "..."));
+            currentClip = null;
+        }
+        if (clip is not null) (currentClip, playedSeconds) = (clip, narrator.Time);
+    }
+
+    private static bool IsInterrupted(string voiceover) => voiceover.EndsWith("...", StringComparison.Ordinal);
+    private bool IsPlaying(string voiceover) => currentClip?.Name.Contains(voiceover) == true;
+
+    private void MoveTo(Vector3 position)
+    {
+        Navigator.SetPosition(position);
+        play.Step(3);
+    }
+
+    private void Walk(Func<Vector3?> target, Func<bool> until) => play.StepUntil(() =>
+    {
+        if (target() is { } position) Navigator.SetDestination(position, overrideControlLock: false);
+        return until();
+    }, seconds: 60, delta: 1 / 30f);
+
+    // ---- Quests ----
+
+    private const string Hunt = "TreasureHuntActivityManager", Gathering = "GatherActivityManager", Prints = "TansySkillActivityManager", Rescue = "CritterRescueActivityManager";
+
+    private Vector3 AwaitQuestGiver(string quest)
+    {
+        Vector3? position = null;
+        play.StepUntil(() => (position = Activities.GetActivity(quest) is SkillMission skill
+            ? skill.CurrentStartPoint?.Spot?.Goal?.Position : FindQuestGiver(quest)) is not null, seconds: 15);
+        return position!.Value + new Vector3(0, 0, -1.2f);
+    }
+
+    private static Vector3? FindQuestGiver(string quest) => Objects.FindActive<ActivityMissionNPCSpotHandler>()
+        .FirstOrDefault(spot => quest == Hunt ? spot is TreasureHuntNpcSpotHandler : spot is GatherNpcSpotHandler { ThemeData.IsTimed: true })?.NPCSpot?.NpcReference?.Position;
+
+    /// <summary>Where the player character has to go next in the current quest. Null while there is nothing to go to.</summary>
+    private static Vector3? Goal() => Activities.ActiveMission switch
+    {
+        TreasureHuntActivityManager => Objects.FindActive<TreasureItemController>().FirstOrDefault(static item => item.Goal is not null)?.Transform.Position,
+        GatherActivityManager => Objects.FindActive<GatherItemController>().FirstOrDefault(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)?.Transform.Position,
+        TansySkillActivityManager trail => trail.FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } print ? print.Transform.Position : null,
+        CritterRescueActivityManager rescue => Objects.FindFirst<HaystackCheckpoint>()?.Transform.Position ?? rescue.NPC!.Transform.Position,
+        _ => null
+    };
+
+    private void StartQuest(string quest)
+    {
+        MoveTo(AwaitQuestGiver(quest));
+        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
+        AwaitControls();
+    }
+
+    private void AwaitControls() => play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
+
+    // ---- Behind another view ----
+
+    [Theory]
+    [InlineData("SaltmereBay", "Brisa", Hunt, "GO_TO_WORLD_MAP", "VO_MAP")]
+    [InlineData("NimbrelHeights", "Brisa", Gathering, "GO_TO_AGE_GATE", null)]
+    [InlineData("SaltmereBay", "Tansy", Prints, "GO_TO_QUIT_PROMPT", "VO_QUIT")]
+    [InlineData("Beach", "Garrow", Rescue, "GO_TO_SETTINGS", null)]
+    public void Stage_is_silent_and_paused_behind_another_view(string location, string character, string quest, string action, string? viewVoiceover)
+    {
+        StartIn(location, character);
+        var start = AwaitQuestGiver(quest);
+        Navigator.SetPosition(start);
+        Navigator.SetDestination(start + new Vector3(0, 0, -6), overrideControlLock: false);
+        OpenView(seconds: 10);
+        Assert.Equal(viewVoiceover, heard.FirstOrDefault());
+        Assert.InRange(Vector3.Distance(start, CharacterPosition), 0, 0.5f);
+        Assert.False(Activities.IsMissionActive);
+        CloseView();
+
+        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);       // the character is still beside the quest giver
+        play.StepFor(2);
+        OpenView(seconds: 10);
+        CloseView();
+        AwaitControls();
+        Assert.DoesNotContain(heard, IsInterrupted);                               // the interrupted introduction was played again in full
+
+        OpenView(seconds: 60);
+        Assert.True(Activities.IsMissionActive);
+
+        void OpenView(float seconds)
+        {
+            FlowManager.Instance.TriggerAction(action);
+            play.Step(3);
+            heard.Clear();
+            play.StepFor(seconds, 1 / 15f);
+            Assert.All(heard, voiceover => Assert.StartsWith(viewVoiceover ?? "no voiceover", voiceover));
+        }
+
+        void CloseView()
+        {
+            FlowManager.Instance.TriggerAction("CLOSE");
+            play.AwaitView(location + "_Stage");
+            play.Step();
+            heard.Clear();
+        }
+    }
+
+    /// <summary>The map opens just before the character reaches the item.</summary>
+    [Theory, InlineData(1.5f), InlineData(1.6f)]
+    public void Opening_the_map_suppresses_the_item_found_voiceover(float distance)
+    {
+        StartIn("SaltmereBay", "Brisa");
+        StartQuest(Hunt);
+        var item = Goal()!.Value;
+        Walk(() => item, until: () => Vector3.Distance(item, CharacterPosition) < distance);
+        FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
+        play.Step();
+        heard.Clear();
+        play.StepFor(5, 1 / 30f);
+        Assert.Equal(["VO_MAP"], heard);
+    }
+
+    // ---- While another voiceover is playing ----
+
+    [Theory]
+    [InlineData("SaltmereBay", "Brisa", Hunt, "VO_TREASUREHUNT_HINT", "VO_TREASUREHUNT_PICKUP")]
+    [InlineData("NimbrelHeights", "Brisa", Gathering, "VO_GATHER_START", "VO_GATHER_DONE")]
+    [InlineData("SaltmereBay", "Tansy", Prints, "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING")]
+    public void Important_voiceover_interrupts_a_hint(string location, string character, string quest, string hint, string voiceover)
+    {
+        StartIn(location, character);
+        StartQuest(quest);
+        play.StepUntil(() => IsPlaying(hint), seconds: 35, delta: 1 / 30f);
+        if (quest == Prints) CharacterTray.Expand();
+        else
+            while (Goal() is { } item) MoveTo(item);
+        ExpectNext(voiceover);
+    }
+
+    public static TheoryData<string, string, string, string, string> Trails => new()
+    {
+        { "SaltmereBay", "Tansy", Prints, "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02", "VO_TROTLINGSKILL_TANSY_ENDOFPATH" },
+        { "Beach", "Garrow", Rescue, "VO_TROTLINGSKILL_GARROW_FOLLOW_ALMOST", "VO_TROTLINGSKILL_GARROW_HAYFIND" }
+    };
+
+    [Theory, MemberData(nameof(Trails))]
+    public void End_of_trail_voiceover_waits_until_the_hint_has_ended(string location, string character, string quest, string hint, string voiceover)
+    {
+        StartIn(location, character);
+        FollowToEnd(quest, hint);
+        Navigator.Stop();
+        ExpectNext(voiceover);
+    }
+
+    [Theory, MemberData(nameof(Trails))]
+    public void End_of_trail_voiceover_is_dropped_once_the_character_has_arrived(string location, string character, string quest, string hint, string voiceover)
+    {
+        StartIn(location, character);
+        FollowToEnd(quest, hint);
+        play.StepUntil(() =>
+        {
+            if (Goal() is { } end) MoveTo(end);
+            return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
+        }, seconds: 2);
+        bool hasStarted = IsPlaying(voiceover);              // the hint may have ended just before
+        heard.Clear();
+        play.StepFor(10, 1 / 30f);
+        Assert.True(hasStarted || !heard.Contains(voiceover));
+    }
+
+    /// <summary>Follows the trail as fast as Tansy can run.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Garden")]
+    public void Running_along_the_trail_skips_none_of_its_voiceovers(string location)
+    {
+        StartIn(location, "Tansy");
+        StartQuest(Prints);
+        FollowHoofprints();
+    }
+
+    /// <param name="isShort">If true, the trail is so short that "You are nearly there" is left out: it would play at the first hoofprint.</param>
+    private void FollowHoofprints(bool isShort = false)
+    {
+        AwaitControls();
+        Walk(Goal, until: static () => Objects.FindFirst<TansySkillPayoffVisuals>() is not null);
+        play.StepFor(2, 1 / 30f);
+        string[] expected = ["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", .. isShort ? (string[])[] : ["VO_TROTLINGSKILL_TANSY_HOOFSTEPS02"], "VO_TROTLINGSKILL_TANSY_ENDOFPATH"];
+        Assert.Equal(expected, heard[^expected.Length..]);
+    }
+
+    /// <param name="hint">Repeated all the way, so that it is certainly playing when the end of the trail appears.</param>
+    private void FollowToEnd(string quest, string hint)
+    {
+        var hintVoiceover = Resources.Load<VoiceoverResource>("Voices/" + hint)!;
+        StartQuest(quest);
+        Walk(Goal, until: () =>
+        {
+            if (currentClip is null) VoiceoverManager.Instance.Play(hintVoiceover);
+            return Objects.FindFirst<HaystackCheckpoint>() is not null || Objects.FindFirst<TansySkill.VaseCheckpoint>() is not null;
+        });
+    }
+
+    private void ExpectNext(string voiceover)
+    {
+        heard.Clear();
+        play.StepUntil(() => heard.Exists(name => name.StartsWith(voiceover)), seconds: 12, delta: 1 / 30f);
+        Assert.False(IsInterrupted(heard[^1]));
+    }
+
+    /// <param name="character">What she does when the first quest giver appears. The reminder to go there is only needed if she stays away.</param>
+    [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
+    public void First_visit_reminder_plays_to_its_end_or_not_at_all(string character)
+    {
+        Preferences.Set("Intro_WasShown", 1);
+        play.Begin();
+        play.AwaitView("LandingPage");
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        UpdateRunner.LateUpdateCallback += Listen;
+        play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>()?.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 30, delta: 1 / 30f);
+        play.StepFor(1.5f);
+        var mat = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Position;
+        MoveTo(mat);
+        play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
+        Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 1);
+        MoveTo(Shimmers[0].Transform.Position);
+        MoveTo(character == "is there" ? AwaitQuestGiver(Prints) : mat);
+        play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
+        if (character == "goes there")
+        {
+            play.StepFor(0.6f);
+            MoveTo(AwaitQuestGiver(Prints));
+        }
+        play.StepFor(7, 1 / 30f);
+        Assert.Equal(character == "stays away", heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
+        if (character != "stays away") FollowHoofprints(isShort: true);
+        Assert.DoesNotContain(heard, IsInterrupted);
+    }
+
+    private static Shimmer[] Shimmers => Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>();
+
+    [Fact]
+    public void Switching_the_character_interrupts_the_name_of_the_previous_one()
+    {
+        StartIn("SaltmereBay", "Brisa");
+        foreach (var character in (string[])["Garrow", "Coralie", "Brisa"]) SwitchTo(character);
+        play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
+
+        SwitchTo("Tansy");
+        play.StepFor(0.5f);
+        var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
+        // She is still in the stage. Move her into view.
+        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));
+        play.Step(2);
+        play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
+        play.StepUntil(() => Character!.ID == "Coralie");
+        play.StepFor(4, 1 / 30f);
+        Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
+    }
+
+    /// <summary>The hoofprints disappear with Tansy, and the voiceover explains why. This is more important than the name of the next character.</summary>
+    [Fact]
+    public void Leaving_the_hoofprints_plays_the_explanation_that_only_Tansy_can_follow_them()
+    {
+        StartIn("SaltmereBay", "Tansy");
+        StartQuest(Prints);
+        SwitchTo("Garrow");
+        play.StepFor(5, 1 / 30f);
+        Assert.Equal("VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", heard[^1]);
+    }
+
+    private void SwitchTo(string character)
+    {
+        CharacterTray.Expand();
+        play.StepFor(0.8f);
+        play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(character)!.Object));
+        play.StepUntil(() => Character!.ID == character);
+    }
+}

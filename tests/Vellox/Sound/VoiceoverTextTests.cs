@@ -1,0 +1,64 @@
+using System.Text;
+using System.Text.RegularExpressions;
+using Kestry.Vellox.Skills;
+using Path = System.IO.Path;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language of the game.</summary>
+public sealed class VoiceoverTextTests
+{
+    /// <summary>Players with another language hear English.</summary>
+    private static readonly string[] languages = ["en", "de", "es", "fr", "ja", "pt-BR"];
+    private static IEnumerable<ContentFile> Sounds => Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
+
+    [Fact]
+    public void Every_voiceover_matches_its_text_in_all_languages()
+    {
+        var texts = ReadTexts().ToDictionary(static text => text.Path, static text => text.Text);
+        var sounds = Sounds.ToDictionary(static file => file.Path, ReadTitle);
+        var names = Files.All.Where(static file => file.Kind == ".asset.json" && file.ReadText().Contains("\"AddressableVoiceover\"")).Select(static file => Path.GetFileName(file.Path))
+            .Concat(texts.Keys.Select(static path => Path.GetFileName(path))).Distinct();
+        var expected = names.SelectMany(static name => languages.Select(language => $"Audio/VO/{language}/{name}")).ToArray();
+
+        Assert.Empty(expected.Except(texts.Keys).Select(static path => path + " has no text"));
+        Assert.Empty(expected.Except(sounds.Keys).Select(static path => path + " has no sound"));
+        Assert.Empty(sounds.Keys.Except(expected).Select(static path => path + " is a sound without a text"));
+        Assert.Empty(texts.Where(text => sounds[text.Key] != text.Value).Select(text => $"{text.Key} says \"{sounds[text.Key]}\", not \"{text.Value}\": run art/sound/voices.py"));
+    }
+
+    /// <summary>The trail appears after a fixed time, and the camera needs half a second to move there from the speaker.</summary>
+    [Fact]
+    public void Story_of_the_vase_ends_before_the_trail_appears()
+    {
+        using var play = new Play();
+        foreach (var file in Sounds.Where(static file => file.Path.Contains("_TANSY_INTRO_NPC_")))
+            Assert.True(SoundFile.Read(file).Outline is { } clip && clip.Frames < (TansySkillStartPoint.SkillStartTimeStal - 0.5f) * clip.Frequency, $"{file} is too long");
+    }
+
+    /// <summary>
+    /// Reads all texts. A voiceover begins with a row for its name and speaker. One indented row for each language follows, with the text and, if a speech
+    /// synthesizer would mispronounce it, a second text to be spoken instead.
+    /// </summary>
+    private static IEnumerable<(string Path, string Text)> ReadTexts()
+    {
+        string name = "", speaker = "";
+        foreach (var row in Directory.GetFiles(Path.Combine(Files.Root, "..", "art", "sound"), "*.txt").SelectMany(File.ReadLines).Where(static row => row.Length > 0 && row[0] != '#'))
+        {
+            var fields = row.Split('|', StringSplitOptions.TrimEntries);
+            if (row[0] != ' ') (name, speaker) = (fields[0], fields[1]);
+            else if (speaker != "both") yield return ($"Audio/VO/{fields[0]}/{name}", fields[^1]);
+            else
+                foreach (var (voice, choice) in ((string, string)[])[("MARE", "$1"), ("STAL", "$2")])
+                    yield return ($"Audio/VO/{fields[0]}/{name.Replace("*", voice)}", Regex.Replace(fields[^1], @"\[(.*?)/(.*?)\]", choice));
+        }
+    }
+
+    /// <summary>Returns the title in a sound file's metadata, which is the spoken text.</summary>
+    private static string ReadTitle(ContentFile file)
+    {
+        var bytes = file.ReadBytes();
+        int title = bytes.AsSpan().IndexOf("title="u8);
+        return title < 0 ? "" : Encoding.UTF8.GetString(bytes, title + 6, BitConverter.ToInt32(bytes, title - 4) - 6);
+    }
+}

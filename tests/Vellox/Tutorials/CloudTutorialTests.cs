@@ -1,0 +1,54 @@
+using Kestry.Core;
+using Kestry.Saving;
+using Kestry.Saving.Cloud;
+using Kestry.Vellox.Ftux;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>The progress in the tutorials, for a player with two devices.</summary>
+public sealed class CloudTutorialTests : IDisposable
+{
+    private const string FirstVisitKey = "FtuxCompleted", RoomTutorialKey = "FtuxDollhouseCompleted";
+
+    private readonly Play play = new();
+    private readonly Cloud cloud = new();
+
+    public CloudTutorialTests() => CoreServices.Set<ICloudSaving>(cloud);
+
+    public void Dispose() => play.Dispose();
+
+    [Fact]
+    public void Tutorials_completed_on_another_device_are_complete_here_too()
+    {
+        using var tutorials = new FtuxService();
+        cloud.Receive(FirstVisitKey, RoomTutorialKey);
+        Assert.True(tutorials.IsAdventureFtuxCompleted && tutorials.IsDollhouseFtuxCompleted);
+    }
+
+    [Fact]
+    public void Cloud_progress_does_not_complete_a_running_tutorial()
+    {
+        using var tutorials = new FtuxService();
+        tutorials.AdventureFtuxCompleted += static _ => { };
+        cloud.Receive(FirstVisitKey);
+        Assert.False(tutorials.IsAdventureFtuxCompleted);
+        tutorials.SetAdventureFtuxCompleted(true);
+        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // a tutorial that is not complete must not be uploaded as a new value
+    }
+
+    private sealed class Cloud : ICloudSaving
+    {
+        public event Action? ReadComplete;
+
+        public void Receive(params string[] keys)
+        {
+            foreach (var key in keys) SaveManager.Instance.Save(key, true);
+            ReadComplete?.Invoke();
+        }
+
+        public void Save(string key, int value, bool isEncrypted) { }
+        public void Save(string key, float value, bool isEncrypted) { }
+        public void Save(string key, string value, bool isEncrypted) { }
+        public void ValidateUser(Action<bool> onComplete) => onComplete(true);
+    }
+}
