@@ -7,11 +7,11 @@ namespace Kestry.Vellox.Tests;
 /// Creates the files that the guides for developers contain, so that tests can check them. In a guide, a paragraph begins with the path of a file, and the
 /// text of the file follows:
 /// <code>
-/// `attic/Audio/Locations/Attic.asset.json` is its music.
+/// `attic/Audio/Locations/Attic.asset.json`
 ///
 /// ```json
 /// </code>
-/// A test creates all files of a chapter before the game starts: <c>content.Follow("A new place", ("Attic", "Cellar"))</c>.
+/// A test creates all files of a chapter before the game starts: <c>content.Follow("Add a location", ("Attic", "Cellar"))</c>.
 /// </summary>
 internal static partial class GuideFiles
 {

@@ -9,7 +9,7 @@ public sealed class NewCharacterTests
     public void New_character_can_be_chosen_in_the_tray_and_walks()
     {
         using var content = new TestContent().IncludeGameContent();
-        content.Follow("A new friend", ("Pip", "Quill"));
+        content.Follow("Add a friend", ("Pip", "Quill"));
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");

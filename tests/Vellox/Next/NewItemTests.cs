@@ -17,8 +17,8 @@ public sealed class NewItemTests
     public void New_item_comes_from_a_gift_into_its_tray_and_stays_in_the_new_room()
     {
         using var content = new TestContent().IncludeGameContent();
-        content.Follow("A new thing", ("Attic", "Loft"));
-        content.Follow("A room to furnish", ("Garret", "Cabin"));
+        content.Follow("Add an item", ("Attic", "Loft"));
+        content.Follow("Add a room to furnish", ("Garret", "Cabin"));
         using var play = new Play();
         SaveManager.Instance.Save("LastUsedPackIndex", 3);   // the next gift comes from the item's pack
         play.StartIn("SaltmereBay");

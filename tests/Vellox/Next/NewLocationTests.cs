@@ -1,8 +1,10 @@
+using Kestry.Animations;
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Characters;
 using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Tests;
@@ -27,7 +29,7 @@ public sealed class NewLocationTests
     public void New_location_has_an_entrance_a_button_on_the_map_music_a_quest_and_an_exit()
     {
         using var content = new TestContent().IncludeGameContent();
-        content.Follow("A new place", ("Attic", "Cellar"));
+        content.Follow("Add a location", ("Attic", "Cellar"));
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -39,5 +41,22 @@ public sealed class NewLocationTests
         play.LeadCharacter(static () => Objects.Find("WaysOut")?.Transform.FindBelow("SaltmereBay")?.Position, until: static () => Game.IsCovered);
         play.Arrive("SaltmereBay");
         play.Travel("Cellar");
+    }
+
+    [Fact]
+    public void New_interactive_object_moves_when_it_is_tapped()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        content.Follow("Add an interactive object", ("Drum", "Gong"));
+        using var play = new Play();
+        play.StartIn("Beach");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        var gong = Objects.Copy(Resources.Load<SceneObject>("Props/Gong")!, Game.ActiveStage!.Transform);
+        gong.Transform.Position = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(-1.5f, 0, -0.5f);
+        gong.SetActive(true);
+        play.StepFor(1);
+        play.Tap(gong);
+        Assert.Equal("Squash", gong.Get<KestryAnimator>()!.CurrentAnimation);
     }
 }

@@ -80,7 +80,7 @@ public sealed class NewQuestTests : IDisposable
     {
         var voiceFolder = Directory.CreateDirectory($"{content.Path}/spoken/Audio/VO/en").FullName;
         File.Copy($"{content.Path}/quests/Audio/VO/en/VO_LOST_GLIDER_MARE.ogg", $"{voiceFolder}/VO_LOST_DRAGON_MARE.ogg");
-        content.Follow("Lost and gathered", ("Kite", "Dragon"));
+        content.Follow("Add a quest item", ("Kite", "Dragon"));
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void New_vase_can_be_repaired()
     {
-        content.Follow("Trails", ("Kettle", "Samovar"));
+        content.Follow("Add a vase or an animal to the trails", ("Kettle", "Samovar"));
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Skill().CurrentStartPoint!.Name.StartsWith("Samovar", StringComparison.Ordinal), "SaltmereBay", static () => Skill().CurrentStartPoint is not null);
         MoveTo(Skill().CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
@@ -137,7 +137,7 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void New_critter_can_be_freed_from_the_hay()
     {
-        content.Follow("Trails", ("Mouse", "Vole"));
+        content.Follow("Add a vase or an animal to the trails", ("Mouse", "Vole"));
         StartIn("Beach", "Garrow");
         ReturnUntil(() =>
         {
@@ -159,7 +159,7 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void New_poster_grants_shimmer_and_stays_painted_when_another_one_is_added()
     {
-        content.Follow("Cupcakes and posters", ("Moon", "Comet"));
+        content.Follow("Add a cupcake or a poster", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
         ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", AreAllLoaded);
         var poster = Find("Comet")!;
@@ -186,7 +186,7 @@ public sealed class NewQuestTests : IDisposable
     [Fact]
     public void New_cupcake_appears_after_the_others_and_persists_when_another_one_is_added()
     {
-        content.Follow("Cupcakes and posters", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
+        content.Follow("Add a cupcake or a poster", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
         content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
         StartIn("SaltmereBay", "Tansy");
         var trails = new List<string>();

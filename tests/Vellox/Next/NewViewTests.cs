@@ -56,7 +56,7 @@ public sealed class NewViewTests : IDisposable
     [Fact]
     public void New_minigame_starts_at_its_entrance_and_returns_to_the_location()
     {
-        content.Follow("Minigames", ("Kite", "Dragon"));
+        content.Follow("Add a minigame", ("Kite", "Dragon"));
         play.StartIn("Beach");
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
@@ -72,7 +72,7 @@ public sealed class NewViewTests : IDisposable
     [Fact]
     public void New_language_can_be_chosen_under_its_own_name_and_is_saved()
     {
-        content.Follow("Texts");
+        content.Follow("Texts and languages");
         play.Start();
         play.OpenSettings();
         Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
