@@ -10,6 +10,10 @@ public sealed partial class GuideExamplesTests
     [GeneratedRegex("`(?<part>\\{\"type\": [^`\n]+\\})`|`\"(?<type>[A-Z]\\w+)\\.(?<field>[A-Z]\\w+)\"`")]
     private static partial Regex Parts { get; }
 
+    /// <summary>Finds the objects in code blocks, except for those of files, which <see cref="Guide"/> creates.</summary>
+    [GeneratedRegex("(?<!^`[^`\n]+/[^`\n]+`[^\n]*\n\n)```json\n(\\{\\s*\"name\": .+?)\n```", RegexOptions.Multiline | RegexOptions.Singleline)]
+    private static partial Regex ObjectBlocks { get; }
+
     [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
     public void Components_settings_and_fields_in_the_guides_exist(string page)
     {
@@ -25,6 +29,21 @@ public sealed partial class GuideExamplesTests
         }
         Assert.NotEmpty(parts);
         Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // the models and images in the examples do not exist
+    }
+
+    [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
+    public void Objects_in_the_code_blocks_of_the_guides_can_be_loaded(string page)
+    {
+        using var content = new TestContent().IncludeGameContent();
+        using var play = new Play().ExpectErrors();
+        var blocks = ObjectBlocks.Matches(Read(page)).Select(static match => match.Groups[1].Value).ToArray();
+        for (int i = 0; i < blocks.Length; i++)
+        {
+            content.Write($"lines/Blocks/{i}.template.json", blocks[i]);
+            Assert.NotNull(Resources.Load<SceneObject>($"Blocks/{i}"));
+        }
+        Assert.NotEmpty(blocks);
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // other examples in the guide create these files
     }
 
     private static string Read(string page, [CallerFilePath] string sourceFile = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(sourceFile)!, "../../..", page));
