@@ -8,7 +8,7 @@ public sealed class CloudSettings : ModuleSettings;
 /// <summary>Starts cloud saving. Has to run before the modules that wait for the initial download, such as localization.</summary>
 public sealed class CloudInitializer : ModuleInitializer<CloudSettings>
 {
-    // always false, so that no module can depend on it: remote configuration decides whether cloud saving is active
+    // Always false, so that no other module can depend on cloud saving, which remote configuration may disable.
     public override bool IsModuleInitialized => false;
 
     protected override void InitializeModule()

@@ -2,12 +2,12 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// The synchronized keys. The value of each key is the one that the service has, or null if that is unknown.
+// This part manages the synchronized keys. KeyValue.Value is the value that the account service has, or null if that is unknown.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
 
-    /// <summary>Copies, so that the keys in the content stay unchanged.</summary>
+    /// <summary>Copies of the tables in <see cref="CloudKeys"/>, because the originals must not be changed.</summary>
     private TableKey[] _tables = [];
 
     private void LoadKeys(CloudKeys keys)
@@ -17,7 +17,7 @@ public sealed partial class CloudSaving
         LoadWildcardKeys();
         if (Saved.Load(ForceSyncKey, false))
         {
-            // An earlier version skipped the initial download because of local changes: catch up on it, but keep the changes.
+            // An earlier version of the app has skipped the initial download because of local changes. Download the values now, but keep these changes.
             Saved.Save(ForceSyncKey, false);
             IsReadComplete = false;
             KeepLocalData();
@@ -36,7 +36,8 @@ public sealed partial class CloudSaving
                 if (!IsSaved(key)) continue;
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // The flag is missing: the key is new, or an earlier version has downloaded it. The service may have a newer value, or none.
+                    // The flag is missing if the key is new, or if an earlier version of the app has downloaded its value. The service may have a newer value,
+                    // or none: repeat the initial download.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
@@ -45,15 +46,15 @@ public sealed partial class CloudSaving
             }
     }
 
-    /// <summary>The local value as text. Null if it does not have the declared type: other devices could not read it, or would read another value.</summary>
+    /// <summary>Returns the local value as text. Null if it does not have the declared type, because other devices could not read it correctly.</summary>
     private static string? LocalText(KeyValue key)
     {
         var saved = Preferences.Get(key.KeyName);
         if (saved is string && key.Type != KeyValue.String || saved is float && key.Type == KeyValue.Int) return null;
-        // A result that depends on the default value is not a saved one.
+        // If the result depends on the default value, no value of this type is saved.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // Encrypted values are converted to the requested type: "0815" would become 815.
+        // Encrypted values are converted when they are loaded. Reject a text that would change: "0815" would become 815.
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -83,7 +84,7 @@ public sealed partial class CloudSaving
         foreach (var key in received.SaveKeys)
         {
             var declared = table.GetKeyValue(key.KeyName) ?? DeclareMatching(table, key.KeyName);
-            if (declared is null) continue;                  // not synchronized: it may be an ID, an age or a window setting of another device
+            if (declared is null) continue;                  // ignore keys that are not synchronized, such as an ID, an age or a window setting of another device
             if (TextOf(key, declared) is not { } text || declared is not null && HasWrongType(declared))
             {
                 declared?.WarnAboutMismatch();
@@ -97,7 +98,7 @@ public sealed partial class CloudSaving
                     continue;
                 }
                 _queue.Remove(declared);
-                (declared.Value, declared.ForceSend) = (text, false);       // or Save() below would queue it as a change
+                (declared.Value, declared.ForceSend) = (text, false);       // otherwise Save() below would queue the value as a local change
             }
             SetSent(key, true);
             MarkAsEncrypted(key);
@@ -114,7 +115,9 @@ public sealed partial class CloudSaving
     private bool IsLocalNewer(KeyValue declared, string received) =>
         declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
-    /// <summary>The received value as text. The declared type takes precedence over the received one; null if the value does not have that type.</summary>
+    /// <summary>
+    /// Returns the received value as text. For a declared key, the declared type replaces the received one. Null if the value does not have this type.
+    /// </summary>
     private static string? TextOf(KeyValue received, KeyValue? declared)
     {
         bool isUnknown = received.Type == KeyValue.Unknown;

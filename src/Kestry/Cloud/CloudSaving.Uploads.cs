@@ -40,7 +40,10 @@ public sealed partial class CloudSaving
         if (_undeclared.Add(key)) WarnIfMisspelt(key);
     }
 
-    /// <summary>Warns if a declared key was never saved, but this similar one was: it is probably misspelt, and is not synchronized.</summary>
+    /// <summary>
+    /// Checks a saved key that is not declared. Warns if a similar key is declared, but was never saved: one of them is probably misspelt, so the value is not
+    /// synchronized.
+    /// </summary>
     private void WarnIfMisspelt(string key)
     {
         foreach (var declared in _tables.SelectMany(static table => table.SaveKeys))
@@ -64,7 +67,7 @@ public sealed partial class CloudSaving
         _logger.Log($"Key is different, marking for upload. Key: {declared.KeyName} force send: {declared.ForceSend}");
         if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
         {
-            // What the player has done here since the installation takes precedence over older data in the cloud.
+            // The player has already changed this value since the installation, so the data on this device takes precedence over older data in the cloud.
             KeepLocalData();
             _logger.Log("A request has been made before the first read, which will keep the local data.");
         }
@@ -77,7 +80,7 @@ public sealed partial class CloudSaving
         if (!_queue.ContainsKey(declared)) Queue(declared, LocalText(declared));
     }
 
-    /// <summary>Whether the service has received the local value. Another device may have changed it there since then.</summary>
+    /// <summary>Whether the service has received the local value. Since then, another device may have uploaded a different one.</summary>
     private static bool IsSent(KeyValue key, bool defaultValue) => Saved.Load(key.KeyName + SentSuffix, defaultValue);
     private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
 
@@ -102,7 +105,7 @@ public sealed partial class CloudSaving
             Validate(SendChangedValues);
             return;
         }
-        // A download in progress may contain older values, which would overwrite those that are uploaded now.
+        // Wait for a download in progress: it may contain older values, which would overwrite the ones that are uploaded now.
         bool isReading = _readingData || _readRetry.IsScheduled;
         if (isReading || !_isInternetReachable)
         {
@@ -111,7 +114,7 @@ public sealed partial class CloudSaving
         }
         foreach (var table in _tables)
         {
-            // Only one upload for each table at a time: of two, the older one could arrive last.
+            // Only one upload at a time for each table, because two uploads could arrive in the wrong order.
             if (_tablesToConfirm.Contains(table) || !table.SaveKeys.Exists(_queue.ContainsKey)) continue;
             var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. table.SaveKeys.Where(_queue.ContainsKey).Select(Dequeue)] };
             _tablesToConfirm.Add(table);
@@ -145,7 +148,7 @@ public sealed partial class CloudSaving
         SendIfBatchIsFull();
     }
 
-    /// <summary>Puts the values that were not stored back into the queue. After a server error (5xx) they are only uploaded after the next launch.</summary>
+    /// <summary>Puts the values that were not stored back into the queue. After a server error (5xx), this only happens at the next launch.</summary>
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);

@@ -171,7 +171,7 @@ public sealed partial class CloudSaving : ICloudSaving
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
-            _hasNoIdInThisSession = true;                       // another request would get the same response
+            _hasNoIdInThisSession = true;                       // no further requests in this session, because the response would be the same
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
             Guard.Raise(failure);
             return;
@@ -277,7 +277,7 @@ public sealed partial class CloudSaving : ICloudSaving
 
     // ---- Errors ----
 
-    /// <summary>Called after a server error (5xx). The next download then keeps the data on this device, and uploads it.</summary>
+    /// <summary>Called after a server error (5xx). The next download does not overwrite the data on this device, which is uploaded instead.</summary>
     private void KeepLocalDataAfterError(CloudRequestError error, string operation)
     {
         KeepLocalData();

@@ -2,7 +2,9 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>Repeats a failed operation after 5 seconds, then after 10, up to 60. After that, there are no more retries in this session.</summary>
+/// <summary>
+/// Repeats a failed operation after 5 seconds, then after 10, 15 and so on, up to 60. After that, there are no more retries in this session.
+/// </summary>
 internal sealed class Retry
 {
     private const float DelayStep = 5, MaxDelay = 60;            // seconds

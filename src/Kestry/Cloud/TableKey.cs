@@ -15,7 +15,7 @@ public sealed class KeyValue
     public const string Int = "INT", Float = "FLOAT", String = "STRING", Unknown = "UNKNOWN";
 
     [Authored] public string KeyName { get; set; } = "";
-    /// <summary>"INT", "FLOAT" or "STRING", in content also in small letters. The service may send "UNKNOWN".</summary>
+    /// <summary>"INT", "FLOAT" or "STRING". Content may also use lower case, and the service may send "UNKNOWN".</summary>
     [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
@@ -23,7 +23,7 @@ public sealed class KeyValue
     [Authored] public bool ForceSend { get; set; }
     /// <summary>If this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>False if the value was taken from the save data. Written for the account service; this app does not read it.</summary>
+    /// <summary>False if the value was taken from the save data. Only sent to the account service, and never read by this app.</summary>
     public bool Undeclared { get; set; } = true;
     /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }
@@ -44,10 +44,10 @@ public sealed class KeyValue
         return type switch
         {
             Int => int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int whole) ? whole.ToString(CultureInfo.InvariantCulture) : null,
-            // Earlier versions used the decimal separator of the device's language: "1,5".
+            // Earlier versions saved numbers with the decimal separator of the device's language, such as "1,5".
             Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
             String => text,
-            _ => null                                       // misspelt: other devices could not read the value
+            _ => null                                       // the type is misspelt, so other devices could not read the value
         };
     }
 

@@ -35,7 +35,7 @@ public sealed class AssetBundleInfo
     }
 }
 
-// Numbers in both headers are big-endian.
+// The numbers in a StreamedBundleHeader and in a RawBundleHeader are big-endian.
 
 [StructLayout(LayoutKind.Explicit, Size = 34)]
 public readonly struct StreamedBundleHeader

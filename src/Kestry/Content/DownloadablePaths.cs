@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>A remote configuration that consists of strings by key. Each new document replaces all of them.</summary>
+/// <summary>A remote configuration that maps keys to strings. Each new document replaces all of them.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
 {
@@ -19,7 +19,7 @@ public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<s
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 }
 
-/// <summary>The paths of downloadable files, each under a short key.</summary>
+/// <summary>Maps short keys to the paths of downloadable files.</summary>
 public sealed class PathsConfiguration : BaseConfiguration
 {
     public override string Key => "DLCPaths";
@@ -32,7 +32,7 @@ public sealed class PathsConfiguration : BaseConfiguration
     }
 }
 
-/// <summary>The names of downloadable files, such as "Hats.Summer.Straw", and the key of each in <see cref="PathsConfiguration"/>.</summary>
+/// <summary>Maps the names of downloadable files, such as "Hats.Summer.Straw", to their keys in <see cref="PathsConfiguration"/>.</summary>
 public sealed class StructureConfiguration : BaseConfiguration
 {
     private const string Separator = ".";

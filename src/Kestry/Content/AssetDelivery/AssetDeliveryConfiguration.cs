@@ -6,7 +6,10 @@ namespace Kestry.AssetDelivery;
 /// <summary>When an asset pack is installed on the device.</summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
-/// <summary>Lists the asset packs in the order in which they are downloaded. Both files are optional: without them, all content is part of the app.</summary>
+/// <summary>
+/// Lists the asset packs in the order in which they are downloaded, and the asset groups in the common pack. The two files with these lists are optional:
+/// without them, all content is part of the app.
+/// </summary>
 public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>The location of a bundle: its entry in the catalogue, and the path in an asset pack that is derived from it.</summary>
+/// <summary>The location of a bundle: its ID and key in the catalogue, and its path in an asset pack, which is derived from them.</summary>
 public sealed class AssetDeliveryLocation
 {
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];

@@ -16,7 +16,9 @@ public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
     public abstract IEnumerator DownloadAssetPacks();
 }
 
-/// <summary>Gets the packs one after another: those of the installation, the fast-follow ones, then on-demand ones that are already on the device.</summary>
+/// <summary>
+/// Gets the packs one after another: first those that are installed with the app, then fast-follow packs, then on-demand packs that are already on the device.
+/// </summary>
 public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
 {
     private readonly Dictionary<string, AssetPackRequest> _packs = [];

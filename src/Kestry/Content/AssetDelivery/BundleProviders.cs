@@ -7,7 +7,7 @@ namespace Kestry.AssetDelivery;
 /// </summary>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {
-    /// <summary>Registers both providers under the names that catalogues use.</summary>
+    /// <summary>Registers the synchronous and the asynchronous provider under the names that catalogues use.</summary>
     public static void Register()
     {
         Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());

@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>Loads assets by their keys in the catalogue. Each handle has its own reference to the asset, so nothing else has to be unloaded.</summary>
+/// <summary>Loads assets by their keys in the catalogue. Each handle releases its own reference to the asset, so <see cref="Unload"/> does nothing.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AddressableResources : AssetResources
 {
@@ -23,8 +23,8 @@ public sealed class AddressableSettingsAsset : SettingsAsset
 }
 
 /// <summary>
-/// Can create copies without loading the asset itself. If <see cref="Unload"/> is called during a load operation, it takes effect at the end of the last
-/// one. The copies exist until the handle is disposed.
+/// Creates copies with <see cref="InstantiateAsync"/>, even if the asset itself is not loaded. If <see cref="Unload"/> is called while the asset or a copy
+/// is still loading, the asset is unloaded afterwards. The copies exist until they are destroyed or the handle is disposed.
 /// </summary>
 public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
@@ -39,7 +39,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillLoaded = _unloadCalled && IsLoaded;        // an earlier Unload() was still waiting for copies
+        bool isStillLoaded = _unloadCalled && IsLoaded;        // Unload() was called, but has waited for copies that are still loading
         _unloadCalled = false;
         if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)
@@ -61,7 +61,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     /// <summary>Always null: this handle only supports <see cref="InstantiateAsync"/>.</summary>
     public override T? Instantiate() => null;
 
-    /// <summary>Creates a copy. If the handle is disposed, returns null, and calls the callback with null before that.</summary>
+    /// <summary>Creates a copy and passes it to the callback. If the handle is disposed, the callback receives null, and the method returns null.</summary>
     public Handle<SceneObject>? InstantiateAsync(Action<SceneObject?>? instantiateComplete = null)
     {
         if (IsDisposed)
@@ -95,7 +95,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // without waiting for copies that are still loading
+        if (IsLoaded) UnloadNow();                          // does not wait for copies that are still loading
         Release();
         base.OnDisposed();
         DestroyAll();
@@ -128,7 +128,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         if (done.Error is { } error) Log.Exception(error);
         if (done.Result is { } instance)
         {
-            // A copy that was still loading when the handle was disposed: nothing else would destroy it.
+            // If the handle was disposed while this copy was loading, nothing else would destroy the copy.
             if (IsDisposed) Engine.Content.ReleaseInstance(instance);
             else Instances.Add(instance);
         }

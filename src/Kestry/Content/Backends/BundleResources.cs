@@ -152,7 +152,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     // If the bundle could not be opened, the asset stays unloaded. The log contains the reason.
     private void OnBundleLoaded(Bundle? bundle)
     {
-        if (!_isAwaitingBundle) return;                      // unloaded by a handler of another handle
+        if (!_isAwaitingBundle) return;                      // an event handler of another asset handle has unloaded this one
         StopAwaitingBundle();
         if (bundle is not null) Load();
     }

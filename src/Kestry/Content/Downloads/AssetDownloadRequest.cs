@@ -10,8 +10,8 @@ public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, D
 
 /// <summary>
 /// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Each
-/// attempt ends once, with success or failure, and then removes all event handlers: those that subscribe later wait for the next attempt. Coroutines
-/// can wait for a request.
+/// attempt ends with either success or failure. Then its event handlers are called and removed; handlers that are added later are called for the next
+/// attempt. Coroutines can wait for a request.
 /// </summary>
 [Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
@@ -22,7 +22,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     private const double PoorConnectivityThresholdKbps = 5;
-    /// <summary>Bytes. Used if the server does not send the length: five times the size of the largest file.</summary>
+    /// <summary>In bytes. Used if the server does not send the length. Five times the size of the largest content file.</summary>
     private const long DefaultMaxLength = 100 << 20;
     private const long MaxManifestLength = 8 << 20;
     private const long SpaceForSaveData = 10_000_000;
@@ -66,20 +66,20 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     /// <summary>Seconds without progress, or with a very slow connection, after which the download fails.</summary>
     public float TimeoutDuration { get; set; } = 120;
 
-    /// <summary>True if the request was started by another one, which occupies the download slot for both.</summary>
+    /// <summary>True if another request has started this one. Both use the same download slot.</summary>
     public bool IsChild { get; internal set; }
     internal TaskHandle? Routine { get; set; }
     /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
     internal bool IsPending { get; set; }
     internal bool IsInProgress => IsPending || IsDownloading;
 
-    /// <summary>Coroutines also wait for a cancelled request, since it may be started again.</summary>
+    /// <summary>True while coroutines have to wait for this request. They also wait for a cancelled request, since it may be started again.</summary>
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
 
-    /// <summary>Raised after each attempt, and after all other events.</summary>
+    /// <summary>Raised at the end of each attempt, after <see cref="OnSucceeded"/> or <see cref="OnFailed"/>.</summary>
     public event Action<AssetDownloadRequest> OnCompleted { add => _handlers.Completed += value; remove => _handlers.Completed -= value; }
     public event Action<AssetDownloadRequest> OnFailed { add => _handlers.Failed += value; remove => _handlers.Failed -= value; }
-    /// <summary>Raised when data has arrived. For a single file, <see cref="Progress"/> still has the previous value.</summary>
+    /// <summary>Raised when data has arrived. If the request downloads a single file, <see cref="Progress"/> is only updated after this event.</summary>
     public event Action<AssetDownloadRequest> OnProgressUpdated { add => _handlers.ProgressUpdated += value; remove => _handlers.ProgressUpdated -= value; }
     public event Action<AssetDownloadRequest> OnSucceeded { add => _handlers.Succeeded += value; remove => _handlers.Succeeded -= value; }
 
@@ -94,7 +94,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         return this;
     }
 
-    /// <summary>Throws an exception if the file has not been downloaded yet. Does not load anything.</summary>
+    /// <summary>Does not load anything, despite its name. Only throws an exception if the request has not started or is still running.</summary>
     public void LoadAll()
     {
         if (IsDownloading) throw new InvalidOperationException("The bundle requests have not completed downloading so we are unable to load all");
@@ -170,7 +170,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Guard.Raise(_handlers.ProgressUpdated, this);
     }
 
-    /// <summary>Attaches another request for the same file: both end with the same result, and this one also calls the event handlers of the other.</summary>
+    /// <summary>Attaches another request for the same file. Both end with the same result, and this one calls the event handlers of both.</summary>
     internal void Join(AssetDownloadRequest other)
     {
         CombineCallbacks(this, other);
@@ -208,7 +208,9 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     // ---- Server queries ----
 
-    /// <summary>Requests the headers of the file. Passes null if there is no server, and an unfinished request after a timeout.</summary>
+    /// <summary>
+    /// Requests the headers of the file. The callback receives the finished request, the unfinished request after a timeout, or null if there is no server.
+    /// </summary>
     internal IEnumerator Ask(Action<WebRequest?> completed)
     {
         if (!Uri.TryCreate(RemoteUri, UriKind.Absolute, out var address))
@@ -222,7 +224,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         completed(request);
     }
 
-    /// <summary>The callback is only called if the server has the file.</summary>
+    /// <summary>Requests the headers of the file. The callback is only called if the server has the file.</summary>
     public IEnumerator RequestHeaders(Action<IReadOnlyDictionary<string, string>> callback) => Ask(response =>
     {
         if (response is { Status: 200 }) callback(response.ResponseHeaders);
@@ -241,11 +243,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public IEnumerator RequestContentLength(Action<bool, long> callback) =>
         RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
 
-    /// <summary>Passes the file's entity tag on the server, which is its hash.</summary>
+    /// <summary>Passes the entity tag that the server sends for the file, which is the file's hash.</summary>
     public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
     public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
-    /// <summary>Passes true if the file is missing on this device, or differs from the one on the server.</summary>
+    /// <summary>
+    /// Passes true if the file is missing on this device, or differs from the one on the server. Also passes true if the server does not respond.
+    /// </summary>
     public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
     {
@@ -261,14 +265,16 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private static WebRequest Prepare(WebRequest request)
     {
         request.DisablesCompression = true;
-        request.HeaderTimeout = float.PositiveInfinity;     // TimeoutDuration applies instead
+        request.HeaderTimeout = float.PositiveInfinity;     // no separate timeout, because TimeoutDuration applies to the whole request
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }
 
     // ---- Download ----
 
-    /// <summary>True if the copy on this device is known to be outdated, even if the server's manifest does not list the file.</summary>
+    /// <summary>
+    /// True if the copy on this device is known to be outdated. It is then downloaded again even if the server's manifest does not list the file.
+    /// </summary>
     internal bool IsKnownOutdated { get; set; }
 
     private protected IEnumerator Fetch(Action<FailReason> completed)
@@ -292,13 +298,16 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
         bool isUpToDate = false;
         yield return CompareToServerHash(isEqual => isUpToDate = isEqual);
-        if (isUpToDate) Record();                                // the app may have been killed after it had moved the file here, and before it had recorded it
+        if (isUpToDate) Record();                                // the app may have been killed after moving the file here, but before recording it
         else if (hasTimedOut) completed(FailReason.TimeOut);
         else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);
         else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(maxLength, MaxManifestLength) : maxLength, completed);
     }
 
-    /// <summary>Passes true if the local file is up to date. Files that were installed with the app or that the server does not list count as such.</summary>
+    /// <summary>
+    /// Passes true if the local file is up to date. Files that were installed with the app count as up to date. So do files that the server's manifest does not
+    /// list, unless they are known to be outdated.
+    /// </summary>
     private IEnumerator CompareToServerHash(Action<bool> compared)
     {
         var file = Files.GetLocalPath(RelativePath);
@@ -308,7 +317,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 
-    /// <param name="hash">The expected hash. If it is empty, the response's own hash is used, or else its length.</param>
+    /// <param name="hash">The expected hash. If it is empty, the file is checked with the hash in the response, or else with its length.</param>
     /// <param name="maxLength">In bytes. The length that the server has sent, or a general limit.</param>
     private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {
@@ -319,7 +328,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             yield return Transfer(handler, failed => reason = failed);
             if (reason != FailReason.None)
             {
-                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // leaves the space for save data
+                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // deletes the partial file, which leaves more space for save data
                 completed(reason);
                 yield break;
             }

@@ -14,7 +14,7 @@ public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
-    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // the value identifies the attempt
+    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each value is an object that identifies the current attempt
     private readonly List<AssetDownloadRequest> _yieldedRequests = [], _pendingRequestQueue = [];
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 
@@ -43,13 +43,13 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         ArgumentNullException.ThrowIfNull(request);
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        // Ignores requests that have just ended: they are still listed, but a new attempt for the same file may already be running.
+        // Only look for a request that is in progress. One that has just ended may still be listed, next to a newer one for the same file.
         if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
         }
-        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;       // restarted by one of its handlers, which are still being called
+        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;       // an event handler of the request has started it again: Run() restarts it after the current attempt
         else if (!request.IsPending) Begin(request);
         else if (request.IsChild) RunWithoutSlot(request);
     }
@@ -70,9 +70,9 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         _activeDownloadRequests[request] = attempt;
         request.IsPending = false;
         var routine = request.Routine = StartTask(request.ProcessRequest());
-        yield return routine;                                // also ends when the coroutine is stopped
+        yield return routine;                                // also continues here if the routine is stopped
 
-        bool isCurrentAttempt = _activeDownloadRequests.GetValueOrDefault(request) == attempt;            // false if it was cancelled, and perhaps started again
+        bool isCurrentAttempt = _activeDownloadRequests.GetValueOrDefault(request) == attempt;            // false if the request was cancelled meanwhile, even if it was started again after that
         if (isCurrentAttempt) _activeDownloadRequests.Remove(request);
         if (holdsSlot) _allocatedRequestSlots--;
         StartQueued();
@@ -81,7 +81,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         else if (request.IsPending)
         {
             request.IsPending = false;
-            Download(request);                               // not Begin(): another request for the file may have been started before
+            Download(request);                               // not Begin(), because another request for the same file may be in progress by now
         }
     }
 
@@ -95,7 +95,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         }
     }
 
-    /// <summary>Starts a queued request immediately, since the request that waits for it already has a slot.</summary>
+    /// <summary>Starts a queued request immediately. It needs no download slot, because the request that waits for it already has one.</summary>
     private void RunWithoutSlot(AssetDownloadRequest request)
     {
         if (!request.IsPending) return;
@@ -186,7 +186,9 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(ValidateServerAsync(request, callback));
     public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(response => callback(response is { Result: WebResult.Success }));
 
-    /// <summary>Passes true if the file is missing on this device, or differs from the one on the server.</summary>
+    /// <summary>
+    /// Passes true if the file is missing on this device, or differs from the one on the server. Also passes true if the server does not respond.
+    /// </summary>
     public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
 
     /// <inheritdoc cref="ErrorMessages.GetDownloadFailureErrorMessage"/>

@@ -23,7 +23,7 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     [Authored] private bool _showButton = true;
     [Authored] private AssetDownloaderEditorAnchor _buttonAnchor = AssetDownloaderEditorAnchor.TopRight;
 
-    /// <summary>Host of the content server, with its subfolder. By default that of <see cref="OnlineServices"/>; empty if there is none.</summary>
+    /// <summary>Host of the content server, with its subfolder. The default is the host in <see cref="OnlineServices"/>. Empty if there is none.</summary>
     public string RemoteHost
     {
         get

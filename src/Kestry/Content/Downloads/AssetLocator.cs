@@ -11,7 +11,10 @@ public static class AssetLocator
     /// <summary>Empty if there is no server to download from.</summary>
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
 
-    /// <summary>Empty without a server. Always uses HTTPS, except for development servers on this machine, which have no certificate.</summary>
+    /// <summary>
+    /// Returns the address of a file, or an empty string without a server. Always uses HTTPS, except for development servers on this machine, which have no
+    /// certificate.
+    /// </summary>
     public static string GetRemoteUri(string path)
     {
         if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";

@@ -3,7 +3,7 @@ namespace Kestry.Assets;
 /// <summary>An asset that another asset needs.</summary>
 public sealed class AssetDependency
 {
-    /// <summary>Whether the dependency is loaded together with the asset that needs it.</summary>
+    /// <summary>Whether this dependency is loaded together with the asset that needs it. If false, the dependency is ignored.</summary>
     [Authored] public bool IsHandled { get; private set; }
     [Authored] public string Path { get; private set; } = "";
     [Authored] public string TypeName { get; private set; } = "";

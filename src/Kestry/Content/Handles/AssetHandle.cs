@@ -49,7 +49,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     protected virtual void OnLoaded()
     {
         IsLoaded = true;
-        _dependencies?.Dispose();                            // left over if the asset has been loaded before
+        _dependencies?.Dispose();                            // not null if the asset was loaded again without being unloaded
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
         Guard.Raise(_loaded, this);
@@ -61,7 +61,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
-        _dependencies?.Dispose();                            // new handles are created when the asset is loaded again
+        _dependencies?.Dispose();                            // if the asset is loaded again, OnLoaded creates new handles
         _dependencies = null;
         Guard.Raise(_unloaded, this);
         Guard.Raise(_unloadedGeneric, this);
@@ -74,7 +74,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         return !IsDisposed;
     }
 
-    /// <summary>Converts a loaded asset to the handle's type. Handles with the same key may need the template, or one of its components.</summary>
+    /// <summary>Converts a loaded asset to the type of this handle: a template to one of its components, or a component to its template.</summary>
     protected static TAsset? ConvertAsset(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----

@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>Creates asset handles, and counts for each key how many of them use the asset. It is unloaded with the last one.</summary>
+/// <summary>Creates asset handles, and counts how many of them use the asset of each key. The asset is unloaded together with the last handle.</summary>
 public abstract class AssetResources : IAssetResources
 {
     private readonly Dictionary<string, AssetHandleCollection> _handleCollections = [];
@@ -57,7 +57,7 @@ public abstract class AssetResources : IAssetResources
         if (_handleCollections.Count == 0) OnCleared();
     }
 
-    /// <summary>Called when no handle uses the asset of a key any more. The next one loads it again.</summary>
+    /// <summary>Called when no handle uses the asset of a key any more. The next handle loads it again.</summary>
     protected virtual void Forget(string key) { }
 
     // Templates are not unloaded: scenes may still contain copies of them.
@@ -74,7 +74,7 @@ public abstract class AssetResources : IAssetResources
     }
 }
 
-/// <summary>Lets objects in scenes refer to a source of assets.</summary>
+/// <summary>An <see cref="AssetResources"/> to which objects in scenes can refer.</summary>
 public abstract class AssetResourcesAsset : SettingsAsset, IAssetResources
 {
     private AssetResources? _resources;

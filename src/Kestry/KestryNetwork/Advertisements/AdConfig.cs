@@ -48,9 +48,9 @@ public static class AdConfig
         public bool UseBumperPage { get; init; }
         public int ConfigLocation { get; init; } = 1;
         public bool CanSmallClick { get; init; } = true;
-        /// <summary>True if the ad may be shown even where a conditional rule of the remote configuration excludes other ads.</summary>
+        /// <summary>True if the ad is also shown where an <see cref="AdvertisementAdConfig.ConditionalRule"/> excludes all other ads.</summary>
         public bool IsWhiteListed { get; init; }
-        /// <summary>Shows the ad on every n-th visit to its location. 0 means never.</summary>
+        /// <summary>Shows the ad on every n-th visit to its location, where n is this number. 0 means never.</summary>
         public int PaidFrequency { get; init; }
         public int UnpaidFrequency { get; init; }
         public int SecondsBetweenInterstitials { get; init; }
@@ -101,7 +101,7 @@ public static class AdConfig
 
         public Hashtable ToHashtable() => Table(ToList());
 
-        /// <summary>A shorter table for lists of ads: only state, ID, location and frequencies.</summary>
+        /// <summary>Returns a list with one short table, which only contains whether the ad is enabled, its ID, its location and its frequencies.</summary>
         public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)

@@ -7,8 +7,8 @@ using Kestry.Utilities;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Processes one request: loads or shows the ads of a location one by one until one succeeds. Each ad service derives its own handler, which loads and
-/// shows the ads and reports the results. The callback is called when the handler is destroyed, whatever the result.
+/// Processes one request: loads or shows the ads of a location one by one until one succeeds. Each ad service has its own subclass, which loads and shows
+/// the ads and reports the results. The request's callback is called when the handler is destroyed, even if no ad was loaded or shown.
 /// </summary>
 public class AdHandler : Component
 {
@@ -217,7 +217,7 @@ public class AdHandler : Component
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 
-    /// <summary>For ads that never report their end: after a timeout, the ad counts as watched.</summary>
+    /// <summary>Starts a timeout after which the ad counts as watched. Needed for ads that never report their end.</summary>
     public void StartTimedCleanUp()
     {
         if (_cleanUpTimer is not null) return;
@@ -279,7 +279,7 @@ public class AdHandler : Component
 
     // ---- Audio ----
 
-    /// <summary>Interstitials pause only the narrator: the code that requests them takes care of the music.</summary>
+    /// <summary>Pauses all sounds except effects and buttons. An interstitial only pauses the narrator: the code that requests it handles the music.</summary>
     public void PauseAudio() =>
         AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
 

@@ -19,7 +19,7 @@ public sealed class AdService(string serviceName, AdWrapper advertisement, AdSta
     {
         private const string Default = "DEFAULT";
 
-        /// <summary>A new instance on each call, because its list is mutable.</summary>
+        /// <summary>Creates a new instance on each call, because the list in it is mutable.</summary>
         public static Info Empty => new(new LinkedList<string>([Default]), "", 0, "");
     }
 
@@ -47,7 +47,7 @@ public sealed class AdStatusListener(string serviceName)
     public AdService.Info AdInfo => _info;
     /// <summary>True during a cache refresh, which checks whether the service's ads are still loaded.</summary>
     public bool RefreshRequested { get; set; }
-    /// <summary>True if the last ad of all services was shown by this one.</summary>
+    /// <summary>True if the most recent ad was shown by this service, and not by another one.</summary>
     public bool DidSucceedLastAttempt { get; set; }
 
     public void SendServiceStatus(AdvertisementServiceStatus status)
@@ -66,7 +66,7 @@ public sealed class AdStatusListener(string serviceName)
 
     // ---- Timeout ----
 
-    /// <summary>Reports a timeout unless the timer is stopped within this time.</summary>
+    /// <summary>Reports a timeout after this time, unless the timer is stopped first.</summary>
     public void StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType kind, float seconds)
     {
         StopAdvertisementTimer();

@@ -36,7 +36,10 @@ public abstract class AdWrapper
     public string ModuleKey { get; private set; } = nameof(AdWrapper);
     public AdWrapperConfiguration? Configuration { get; private set; }
     public bool Initialized { get; private set; }
-    /// <summary>True once remote configuration was received or could not be loaded: other services no longer have to wait for this one.</summary>
+    /// <summary>
+    /// True once the service's remote configuration was received or could not be loaded. <see cref="AdvertisementHelper.AdvertisementsReady"/> is raised when
+    /// this is true for all services.
+    /// </summary>
     public virtual bool HasFinishedLoading => Configuration is { DidReceiveDataServerCallback: true };
     /// <summary>The ad that was preloaded last.</summary>
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
@@ -45,7 +48,7 @@ public abstract class AdWrapper
     protected AdHandler? CurrentAdHandler { get; set; }
     /// <summary>The service's list of IDs. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>Set by services that have started further features after their configuration was received.</summary>
+    /// <summary>True if the service has already started its additional features, which must only be started once.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Initialization ----
@@ -72,7 +75,7 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // even after an error, because other services wait for this one
+        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // also after an error, because AdvertisementsReady is only raised when all services have finished loading
         Configuration.Load();
     }
 
@@ -115,7 +118,7 @@ public abstract class AdWrapper
     public virtual eSDKType GetSDKType() => IsAdsSDK() ? eSDKType.ThirdParty : eSDKType.CrossPromo;
     public virtual bool IsValidSDKKey() => false;
 
-    // Null means that the service cannot tell.
+    // Null means that the service can't tell whether the ad is loaded.
     public virtual bool? IsRewardAdLoaded(AdConfig.AdEntry entry) => false;
     public virtual bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => false;
     public virtual bool? IsVideoAdLoaded(AdConfig.AdEntry entry) => false;
@@ -140,7 +143,7 @@ public abstract class AdWrapper
         if (CurrentAdHandler is not T || CurrentAdHandler == null)
         {
             CurrentAdHandler = Objects.New(ModuleKey + AdHandler.ObjectNameSuffix).Add<T>();
-            CurrentAdHandler.Object.KeepAcrossScenes();      // the scene may be unloaded while an ad for the next one is loading
+            CurrentAdHandler.Object.KeepAcrossScenes();      // the current scene may be unloaded while an ad for the next scene is loading
         }
         return (T)CurrentAdHandler;
     }
@@ -156,7 +159,7 @@ public abstract class AdWrapper
         if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
     }
 
-    /// <summary>Creates a handler. Destroys the previous one first, because all of them share the service's status listener and its timeout.</summary>
+    /// <summary>Creates a handler. Destroys the previous one first, because all handlers share the service's status listener and its timeout.</summary>
     private AdHandler NewHandler()
     {
         CleanHandlerInstance();
@@ -171,7 +174,7 @@ public abstract class AdWrapper
         return CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
     }
 
-    /// <param name="entries">Is replaced by the ads that may be shown.</param>
+    /// <param name="entries">Receives the ads that may be shown. Its previous content is ignored.</param>
     public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency, bool ignoreTimers)
     {
         entries = EntriesOf(location);
@@ -194,7 +197,7 @@ public abstract class AdWrapper
         return result;
     }
 
-    /// <summary>Removes the ads that may not be shown. The first rule that leaves none determines the result.</summary>
+    /// <summary>Removes the ads that may not be shown. If a rule leaves no ad, adds the reason to the result and skips the remaining rules.</summary>
     protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
@@ -233,7 +236,7 @@ public abstract class AdWrapper
     public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries)
     {
         if (!entries.Any(IsLimitReached)) return false;
-        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // the day may be over, which resets the count
+        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // resets the count if 24 hours have passed since the first ad
         return entries.Any(IsLimitReached);
 
         static bool IsLimitReached(AdConfig.AdEntry entry) => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
@@ -330,7 +333,7 @@ public abstract class AdWrapper
 
     public void OnCacheSuccess(AdConfig.AdEntry entry) => CachedAd = entry;
 
-    /// <summary>True if any of the ads is loaded. Otherwise the status of the last one: false, or null if the service cannot tell.</summary>
+    /// <summary>Returns true if any of the ads is loaded. Otherwise returns false, or null if the service can't tell whether the last one is loaded.</summary>
     public bool? CheckAdLoadStatus(IEnumerable<AdConfig.AdEntry> sortedAds)
     {
         ArgumentNullException.ThrowIfNull(sortedAds);
@@ -375,7 +378,7 @@ public abstract class AdWrapper
 
     // ---- List of IDs ----
 
-    /// <summary>Loads the list from the app's resources. Without a file it stays empty.</summary>
+    /// <summary>Loads the list of IDs from the app's resources. The list stays empty if there is no file.</summary>
     public virtual void LoadMasterKey()
     {
         if (MasterKey is not null) return;

@@ -2,9 +2,11 @@ using Kestry.Flow;
 
 namespace Kestry.Advertisements;
 
-/// <summary>An ad that the game wants to preload or show at a location.</summary>
+/// <summary>Describes an ad that the game requests: the location where it is shown, and the conditions.</summary>
 /// <param name="locationPrefix">Excludes ads of the location that have a different prefix. Empty allows all.</param>
-/// <param name="ignoreTimers">Ignores the delays between ads. Also skips all other rules when the ad is shown.</param>
+/// <param name="ignoreTimers">
+/// If true, a preload request ignores the minimum play time and the minimum time since the last ad. A request to show the ad skips all rules.
+/// </param>
 public sealed class Advertisement(string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
 {
     public string Location { get; } = location;
@@ -29,7 +31,7 @@ public sealed class AdRequest(Advertisement ad, AdRequest.eType type)
     internal static string CurrentView => FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView is not { } view || view == null ? "" : view.Name;
 }
 
-/// <summary>Requests that wait until the current one is finished.</summary>
+/// <summary>Ad requests that wait until the current one is finished.</summary>
 public static class AdRequestQueue
 {
     private static readonly Queue<AdRequest> s_requests = [];

@@ -107,7 +107,7 @@ public sealed class AdvertisementConsole : GUIWindow
         foreach (var level in Enum.GetValues<eLevel>())
             if (Gui.Button(level.ToString(), Buttons)) s_filter = level;
         if (Gui.Button("Clear", Buttons)) ClearConsole();
-        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // it covers other windows and the game
+        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // needed because the window covers the game and other debug windows
         Gui.EndHorizontal();
         s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
         foreach (var (level, text) in s_rows)

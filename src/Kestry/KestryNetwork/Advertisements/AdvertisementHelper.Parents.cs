@@ -4,12 +4,14 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-// The warning for parents and the age gate before the first ad.
+// This part decides whether parents see a warning or an age gate before the first ad.
 public static partial class AdvertisementHelper
 {
     private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
 
-    /// <summary>Whether to warn parents about ads. Each call counts as one more opening of the warning view.</summary>
+    /// <summary>
+    /// Returns whether to warn parents about ads. This depends on how often the warning view was opened, and each call counts as one more opening.
+    /// </summary>
     public static bool ShouldShowAdvertisementWarning()
     {
         int shown = IncreaseAttempt(LocationBeingShown.Length > 0 ? LocationBeingShown : WarningsKey);

@@ -20,7 +20,8 @@ public static partial class AdvertisementHelper
     private static bool s_isProcessing;
 
     /// <summary>
-    /// Gets whether remote configuration enables ads. Sets whether parents allow them, which only affects ads that appear without a tap.
+    /// The getter returns whether remote configuration enables ads. The setter stores whether parents allow interstitials and videos; other types of ads do not
+    /// need their permission.
     /// </summary>
     public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreAllowedByParents = value; }
     internal static bool AreAllowedByParents { get; private set; } = true;
@@ -76,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the services in the order of the remote configuration. In CYCLE mode the order rotates, and does not start with the service that showed the
-    /// last ad.
+    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with another service.
+    /// If the first service has shown the last ad, it is moved to the end.
     /// </summary>
     private static void ListServicesToTry()
     {
@@ -209,7 +210,7 @@ public static partial class AdvertisementHelper
 
     private static void EndDisplay(Action? handlers)
     {
-        CurrentProcessingAdService = null;                   // handlers may preload the next ad, which a service refuses while it is the current one
+        CurrentProcessingAdService = null;                   // event handlers may preload the next ad, and a service refuses to preload while it is the current one
         Guard.Raise(handlers);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         ClearRequest();

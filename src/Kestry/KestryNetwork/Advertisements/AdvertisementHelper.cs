@@ -49,7 +49,7 @@ public static partial class AdvertisementHelper
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>Raised when each service that remote configuration lists is ready or has failed to start.</summary>
+    /// <summary>Raised when all services that remote configuration lists are ready or have failed to start.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     public static event Action OnServerResponseReceivedCallback
     {
@@ -102,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // services that received their own configuration earlier have waited for this one
+        InitializeServices();                                // initializes the services whose own configuration was received before this one
     }
 
     /// <summary>Initializes the services that remote configuration lists and that have received their own configuration.</summary>
@@ -163,7 +163,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // The flag is set last, because starting a refresh destroys the previous handler, which clears it.
+        // RefreshRequested is set after the call, because RefreshCache destroys the service's previous handler, which resets it.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }

@@ -13,8 +13,8 @@ public static class AdvertisementAdConfig
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
     /// <summary>
-    /// Once an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> only show ads that are
-    /// whitelisted.
+    /// After an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, only whitelisted ads are shown at the
+    /// <see cref="SkipDisplayForTheseLocations"/>.
     /// </summary>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
     {
@@ -30,7 +30,7 @@ public static class AdvertisementAdConfig
 /// <summary>Remote configuration for ads of all services: where, how often and by which services they are shown.</summary>
 public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
 {
-    /// <summary>Order in which services are tried: CYCLE starts with another one each time, WATERFALL always keeps the listed order.</summary>
+    /// <summary>Order in which services are tried: CYCLE starts with another service each time, WATERFALL always keeps the listed order.</summary>
     public enum PriorityType { NONE = 0, CYCLE = 1, WATERFALL = 2 }
 
     private static readonly string[] s_disabledLocations = ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
@@ -67,7 +67,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public int AdulthoodAge { get; private set; } = 14;
     public bool CanToggleAdvertisement { get; private set; }
 
-    /// <summary>Returns the countries in which an action of the remote configuration applies.</summary>
+    /// <summary>Returns the countries that the remote configuration lists for an action, such as "EnabledMixedAudienceAgeGate".</summary>
     public IReadOnlyList<string> CountriesFilteredByAction(string action) => ((_filterActions[action] as Hashtable)?["Countries"] as ArrayList)?.OfType<string>().ToList() ?? [];
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -96,7 +96,10 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         CanToggleAdvertisement = document.Read("CanToggleAdvertisement", false);
     }
 
-    /// <summary>Returns the minimum seconds between two ads. The table contains one value for each number of launches from which on it applies.</summary>
+    /// <summary>
+    /// Returns the minimum time between two ads in seconds. The keys of the table are numbers of launches: each value applies as soon as the app has been
+    /// launched that often.
+    /// </summary>
     private static int GetCooldown(Hashtable intervals)
     {
         int launches = KestryNetworkService.User?.UserTelemetry.TotalNbLaunch ?? 0;

@@ -12,7 +12,7 @@ public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, 
     public string EventName { get; } = eventName.Length > 0 ? eventName : Unknown;
     public AdConfig.AdEntry AdEntry { get; } = adEntry;
     public string ServiceName { get; } = serviceName.Length > 0 ? serviceName : Unknown;
-    /// <summary>True to report the ad service in parameters, false to report it in the event's name.</summary>
+    /// <summary>If true, the event contains the ad service as a parameter. If false, the service is a part of the event's name.</summary>
     public bool IncludeMediationData { get; } = includeMediationData;
     /// <summary>In seconds.</summary>
     public string AdDuration { get; } = adDuration;
@@ -45,7 +45,7 @@ public static class AdvertisementTelemetry
         if (!data.IncludeMediationData)
             return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
 
-        // A service may show an ad of another provider. Its name is set for a single event, and reset here.
+        // SecondaryAdService is the provider of the ad, if it is not the service itself. It only applies to one event, so it is cleared here.
         AdvertisementHelper.SecondaryAdService = "";
         return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
             ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));

@@ -95,7 +95,7 @@ public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
         base.OnViewOpened();
         foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
             if (part != null) part.SetActive(false);
-        AdvertisementHelper.ShouldShowAdvertisementWarning();           // called only to count this opening
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // only called to count that the view was opened
         SaveManager.Instance.Save(PassedKey, true);
         FlowManager.Instance.TriggerAction(NextViewKey);
     }

@@ -24,13 +24,13 @@ public static class TimedAdService
     private static void OnAdStatusReceived(AdStatusListener listener)
     {
         if (listener.Status == AdvertisementServiceStatus.AdDisplayed) CleanUpTimedAd();
-        // An ad that the player closes reports both statuses. The timer is already running when the second one arrives.
+        // When the player closes an ad, the service reports both statuses. The second one must not restart the timer.
         else if (listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed && s_timer is null) RequestTimedAd();
     }
 
     public static void RequestTimedAd()
     {
-        // Without an ad for this location, the timer would be useless.
+        // The timer would be useless if no service has an ad for this location.
         if (!AdvertisementHelper.RegisteredServices.Any(static service => service.Advertisement.Configuration?.Locations.Any(static entry => entry.Enabled && entry.Location == Location) == true)) return;
         if (AdvertisementHelper.Configuration.TimedAdInterval < 1)
         {
@@ -55,7 +55,7 @@ public static class TimedAdService
         LogToConsole(AdvertisementConsole.eLevel.SUCCESS, $"Removed old timed ad : {Location}");
     }
 
-    // Repeats until an ad has been shown.
+    // Restarts the timer, so that preloading is repeated until an ad has been shown.
     private static void Preload()
     {
         s_timer!.Start();

@@ -64,8 +64,8 @@ public static class AppFilter
 }
 
 /// <summary>
-/// The dates on which this device noticed that one of the publisher's apps was installed or uninstalled. They are saved separately, and together as one
-/// string that is part of the device's backup.
+/// The dates on which this device noticed that one of the publisher's apps was installed or uninstalled. Each date has its own key in the save data. All of
+/// them are also saved as a single string, which is part of the device's backup.
 /// </summary>
 public static class KestryNetworkAppInstallationStatus
 {
@@ -100,7 +100,7 @@ public static class KestryNetworkAppInstallationStatus
         UserDataManager.SaveString(s_backupKey, string.Join(';', backup));
     }
 
-    /// <summary>Returns the values to report: dates, or the reason why there is none.</summary>
+    /// <summary>Updates the dates of one app, and returns them as telemetry values. A word such as "NotInstalled" replaces a missing date.</summary>
     private static (string Install, string Uninstall) Update(string code, bool isInstalled)
     {
         var (installed, uninstalled) = (Read(InstallKey(code)), Read(UninstallKey(code)));

@@ -14,7 +14,7 @@ internal static class JsonStorage
 {
     private const string DamagedSuffix = ".Damaged";
 
-    /// <summary>Returns null if nothing was saved. Also returns null for unreadable data, of which it keeps a copy.</summary>
+    /// <summary>Returns null if nothing was saved, or if the data is unreadable. Keeps a copy of unreadable data.</summary>
     public static T? Load<T>(string key) where T : class, new()
     {
         SaveManager.Instance.AddCloudKey(key, useEncryption: false);

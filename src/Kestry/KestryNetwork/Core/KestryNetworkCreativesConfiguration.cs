@@ -52,7 +52,7 @@ public sealed class AppMetadata
     public bool HideKestryBranding { get; init; }
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
-    /// <summary>Web page that the hub opens instead of the store page. The tray only uses it for apps without a store page.</summary>
+    /// <summary>Web page of the app. The hub opens it instead of the store page. The tray only opens it if the app has no store page.</summary>
     public string Url { get; init; } = "";
     public string? LegacyVideoURI { get; set; }
 
@@ -124,6 +124,6 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
 
     private static ConfigURIs? Creatives(Hashtable entry, string key) => entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
 
-    /// <summary>Returns the URI of another resolution, which is the last part of the file name: "apps/ABC_run_1080.avi".</summary>
+    /// <summary>Replaces the resolution in the file name of a video. In "apps/ABC_run_1080.avi", it is "1080".</summary>
     private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } oldResolution, _] ? uri.Replace(oldResolution, resolution, StringComparison.Ordinal) : uri;
 }

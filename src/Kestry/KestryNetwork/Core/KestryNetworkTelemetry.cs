@@ -38,7 +38,8 @@ public static class KestryNetworkTelemetry
         s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
         if (!t.KestryIDCreated)
         {
-            // The device's backup has restored nothing but the ID.
+            // The ID is older than this installation, so the app was installed before. If the device's backup contained nothing but the ID, the data about the
+            // earlier installation is missing.
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }
@@ -130,7 +131,9 @@ public static class KestryNetworkTelemetry
 
     // ---- Attribution ----
 
-    /// <summary>Asks the publisher's server which campaign a token belongs to, and reports it. After the first response, further tokens are ignored.</summary>
+    /// <summary>
+    /// Asks the publisher's server which campaign a token belongs to, and reports this campaign. After the first response, further tokens are ignored.
+    /// </summary>
     public static void PostAttributionTokenEvent(string token)
     {
         if (Record is not { } t || SaveManager.Instance.Load(TokenSentKey, false)) return;
@@ -147,7 +150,7 @@ public static class KestryNetworkTelemetry
         {
             if (response.Result != WebResult.Success) Tracewell.LogNative("AdServices", response.Error);
             else if (KestryJson.JSONDecode(response.Handler.Text) is Hashtable properties) OnAttributed(t, isInternal, properties);
-            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the next token repeats the request
+            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the request is repeated when the next token is received
             response.Dispose();
         };
         request.Send();
@@ -190,7 +193,7 @@ public static class ResumeLaunch
     {
         double now = ValidatedTime.UtcTime.ToUnixTime();
         var secondsAway = now - s_pauseTime;
-        bool wasAway = !isPaused && s_pauseTime > 0;          // without a pause time, the app was minimised before Init was called
+        bool wasAway = !isPaused && s_pauseTime > 0;          // the pause time is 0 if the app was minimised before Init was called
         s_pauseTime = isPaused ? now : 0;
         if (wasAway && secondsAway >= (KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0)) Log(secondsAway);
     }

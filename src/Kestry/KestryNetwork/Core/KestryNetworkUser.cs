@@ -28,7 +28,9 @@ public sealed class KestryNetworkTracking
     public int TotalRewardedAdsCached, TotalRewardedAdsViewed, TotalRewardedAdButtonTaps, TotalCurrencyFromRewardedAds;
     public bool RewardedAdsEligible;
 
-    /// <summary>Creates the data of a new player. Fields that are missing in older save data are empty instead.</summary>
+    /// <summary>
+    /// Creates the data of a new player. These values do not apply to fields that are missing in older save data: such fields are empty, false or 0.
+    /// </summary>
     public static KestryNetworkTracking CreateDefault() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
 }
 
@@ -89,7 +91,7 @@ public sealed class KestryNetworkUser
 
     private static bool IsUnknown(string? date) => string.IsNullOrEmpty(date) || date.Equals(Unknown, StringComparison.OrdinalIgnoreCase);
 
-    // The date is in the future if the clock was wrong when it was saved, or is wrong now.
+    // The result is 0 if the date is in the future: the clock was wrong when the date was saved, or is wrong now.
     private static int? DaysSince(string? date) =>
         DateTime.TryParse(date, CultureInfo.InvariantCulture, out var day) ? Math.Max(0, (Timestamp.GetDateTime() - day.Date).Days) : null;
 

@@ -33,7 +33,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (Panel?.Transform is not LayoutRect panelRect) return;
         Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } view ? view.Transform.LocalPosition.Z : 0));
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
-        // At the other edge the layout is mirrored, so that the tray button still points towards the center of the screen.
+        // When the panel moves to the other edge, mirror its layout, so that the tray button still points towards the center of the screen.
         if (panelRect.AnchorMin.Y != edge.Y) MirrorVertically(panelRect);
         (panelRect.AnchorMin, panelRect.AnchorMax, panelRect.Pivot, panelRect.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
         Panel.HiddenPositionDiff = new(0, panelRect.Rect.Height * panelRect.LocalScale.Y * (isTop ? 1 : -1), 0);

@@ -25,13 +25,13 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _itemTemplate = null;
     [Authored] private Transform? _itemsContainer = null;
     [Authored] private ScrollRect? _scroller = null;
-    /// <summary>For a tray in world space: the list of its icons, and the object that receives touches for the list.</summary>
+    /// <summary>Only for a tray in world space: the list of its icons, and the object that receives touches for the list.</summary>
     [Authored] private ScrollItemController? _list = null;
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // including hidden ones
-    private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // those that are in the tray now, in its order
+    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // icons by app code, including hidden ones
+    private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // icons that are in the tray now, in their order
     private readonly PromotionTextures _textures = new();
     private readonly List<string> _tappedApps = [];
     private CrossPromoConfiguration? _configuration;
@@ -40,7 +40,7 @@ public sealed class CrossPromoController : Component
     private float _idleTime, _scrollIdleTime = AutoScrollDelay, _autoScrollTimeLeft;
     private bool _isAutoOpenPaused = true, _hasContent, _isBackButtonCaptured;
 
-    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped since the last time.</summary>
+    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped while it was open.</summary>
     public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
 
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
@@ -285,7 +285,7 @@ public sealed class CrossPromoController : Component
         };
     }
 
-    /// <summary>Downloads the icons, and fills the tray with the apps whose icons are already available. The others are shown next time.</summary>
+    /// <summary>Downloads the icons, and fills the tray with those that are already available. The others appear when the tray is filled again.</summary>
     public void DownloadTextures(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -311,7 +311,7 @@ public sealed class CrossPromoController : Component
     /// </summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
-        if (_list != null) _list.ClearScrollController();    // releases the icons that it displays
+        if (_list != null) _list.ClearScrollController();    // the list releases its old icons before the tray is filled again
         _items.Clear();
         foreach (var code in configuration.AppDetails)
         {

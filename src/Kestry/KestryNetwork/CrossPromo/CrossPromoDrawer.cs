@@ -24,7 +24,7 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
     }
 }
 
-/// <summary>A tray with the publisher's other apps at the edge of some views. Each view enables it by the name of its location.</summary>
+/// <summary>A tray at the edge of the screen that shows the publisher's other apps. Each view that uses it calls <see cref="Enable"/>.</summary>
 [UnscaledTime]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
@@ -41,7 +41,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     /// <summary>Raised when remote configuration was received for the first time.</summary>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
-    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped since the last time.</summary>
+    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped while it was open.</summary>
     public event Action<IReadOnlyList<string>> OnCrossPromoControllerCloseAction { add => _onClose = _onClose - value + value; remove => _onClose -= value; }
     public event Action TrayOpened { add => _trayOpened = _trayOpened - value + value; remove => _trayOpened -= value; }
     public event Action TrayClosed { add => _trayClosed = _trayClosed - value + value; remove => _trayClosed -= value; }
@@ -84,8 +84,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Repeats the request for remote configuration when the device is online again. Only needed until there are apps to show: then the tray is created, and
-    /// sends such requests itself.
+    /// Loads remote configuration when the device is online again. After the tray has been created, its controller does this instead.
     /// </summary>
     private void ReloadConfiguration(bool isReachable)
     {
@@ -106,7 +105,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     private void CreateTray()
     {
         if (Configuration!.AppDetails.Count == 0 || Resources.Load<SceneObject>("Prefabs/CrossPromoController") is not { } template) return;
-        Configuration.ServerResponseReceived -= OnServerResponse;                 // the tray reads the configuration again during its initialization
+        Configuration.ServerResponseReceived -= OnServerResponse;                 // _controller.Init loads the configuration again, which must not create a second tray
         _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
         _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Raise(_onClose, tapped);
         if (_controller.View is { } view)
@@ -122,9 +121,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? view = null)
     {
         if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
-        if (view != HostView && IsActive) Controller!.Disable();                   // the covered view enables the tray again later
+        if (view != HostView && IsActive) Controller!.Disable();                   // the previous view enables the tray again when it regains the focus
         HostView = view;
-        if (_isConfigurationReceived && Controller is null) CreateTray();      // it was destroyed with the last view
+        if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() has destroyed the previous tray
         _pendingLocation = Controller is null ? location : "";
         if (Controller is null) return;
         if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();

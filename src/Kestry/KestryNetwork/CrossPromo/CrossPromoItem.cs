@@ -16,7 +16,7 @@ public sealed class CrossPromoItem : Component
     [Authored] private KUIButton? _button = null;
     [Authored] private KUIImage? _icon = null;
     [Authored] private KUIImage? _highlight = null;
-    // For a tray in world space.
+    // Only needed for a tray in world space: the button and the two renderers.
     [Authored] public UIButton? Button;
     [Authored] private Renderer? _iconRenderer = null;
     [Authored] private Renderer? _highlightRenderer = null;
@@ -48,7 +48,7 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
-    /// <summary>Shows these textures, but does not own them. Without a new icon, the current one stays.</summary>
+    /// <summary>Shows these textures, which still belong to the caller. If the icon is null, keeps the current one.</summary>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
         _iconTexture = icon ?? _iconTexture;
@@ -64,7 +64,7 @@ public sealed class CrossPromoItem : Component
         }
         if (highlight is not null && _highlightRenderer is { Material: { } highlightMaterial }) highlightMaterial.MainTexture = highlight;
         if (_highlight == null) return;
-        _highlight.Object.SetActive(highlight is not null);  // without a texture it would be a white square
+        _highlight.Object.SetActive(highlight is not null);  // without a texture, the highlight would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
     }
 
@@ -72,7 +72,7 @@ public sealed class CrossPromoItem : Component
     {
         if (_isGateOpen || Drawer.Configuration is not { } configuration || configuration[_code] is not { } app) return;
         Guard.Raise(ButtonFired, _code);
-        if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();      // remote configuration was read again after this icon was added
+        if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();      // no image is chosen yet if remote configuration was read again after the tray was filled
         var path = app.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);
         DrawerUserActivity.AddTelemetry("app_name_details", path);

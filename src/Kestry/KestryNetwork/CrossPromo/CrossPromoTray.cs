@@ -44,7 +44,7 @@ public abstract class CrossPromoTray : Component
         UpdateAdvertisementText(configuration);
         UpdateTrayButton();
         SetCloseButtonVisible(false);
-        SetToAnchor(CurrentPosition);                        // off-screen, until a view enables the tray
+        SetToAnchor(CurrentPosition);                        // the panel stays off-screen until a view enables the tray
         CameraManager.OnOrthograpicCameraSizeChanged += OnCameraSizeChanged;
     }
 
@@ -74,7 +74,7 @@ public abstract class CrossPromoTray : Component
         SetToAnchor(CurrentPosition);
     }
 
-    /// <summary>Scales the tray with the aspect ratio of the screen: a longer screen has more space.</summary>
+    /// <summary>Makes the tray larger on longer screens, in proportion to their aspect ratio.</summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);

@@ -22,12 +22,12 @@ public sealed class CrossPromoUI : CrossPromoTray
     /// <summary>Parent of the tray. Attached to the anchor of the screen edge at which the tray is shown.</summary>
     [Authored] public Transform? Root;
     [Authored] public Transform? TopScreenAnchor, BottomScreenAnchor;
-    /// <summary>The screen edges are panels of their own, so that their tray buttons stay visible when the tray closes.</summary>
+    /// <summary>Panels at the screen edges, with the tray buttons. They are separate from the tray, so that the buttons stay visible when it closes.</summary>
     [Authored] public UIPanel? TopPanel, BottomPanel;
     [Authored] public Transform? ScrollLimitParent;
     [Authored] public ResettableRepositionToResizeCam? TrayButtonParent, AdvertisementTextResize, HideButtonResize;
 
-    /// <summary>Parent objects: the first contains what is only active while the tray is open, the second contains the close button.</summary>
+    /// <summary>The first object contains everything that is only active while the tray is open, the second one contains the close button.</summary>
     [Authored] public Transform? HideOffscreenAnchor, HideButtonAnchor;
     [Authored] public UIButton? HideButtonTop, HideButtonBottom;
     [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
@@ -51,7 +51,7 @@ public sealed class CrossPromoUI : CrossPromoTray
             if (edge.Transform.Parent is { } parent) _designedScales[parent] = parent.LocalScale;
         }
         if (ScrollLimitParent != null) _designedScales[ScrollLimitParent] = ScrollLimitParent.LocalScale;
-        foreach (var part in Repositioners) part.Enabled = false;                  // they only move when Refresh is called
+        foreach (var part in Repositioners) part.Enabled = false;                  // disabled, so that the parts only move when Refresh is called
         SetPartActive(HideOffscreenAnchor, false);
         ApplyColors();
         base.Init(controller, configuration);
@@ -123,7 +123,7 @@ public sealed class CrossPromoUI : CrossPromoTray
         {
             SetPartActive(HideOffscreenAnchor, true);
             SetPartActive(TrayButtonParent?.Transform, true);
-            TouchBlocker?.SetActive(true);                   // deactivated when the view is left
+            TouchBlocker?.SetActive(true);                   // stays active until the tray is disabled
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();

@@ -25,7 +25,7 @@ public class CrossPromoView : View
         _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // the tray counts this launch when it is created
+        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // CrossPromoDrawer adds this launch to the count when it is created
         if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
@@ -44,7 +44,7 @@ public class CrossPromoView : View
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
         if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location, this);
-        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // otherwise OnViewOpened does this
+        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // if the view is still opening, OnViewOpened triggers the action
     }
 
     protected override void OnViewOpened()
@@ -53,7 +53,7 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
     }
 
-    /// <summary>Enables the tray again if the view that covered this one has used it.</summary>
+    /// <summary>Enables the tray again if another view has used it while it covered this one.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -22,7 +22,7 @@ public static class DrawerUserActivity
     public static string ListOfInstalledApps() => KestryNetwork.UserActivity.ListOfInstalledApps();
     public static string[] ListOfAppsOwned(string text) => text.Split(',', StringSplitOptions.RemoveEmptyEntries);
 
-    /// <summary>Adds a collected value to the next event. Does nothing if there is no such value.</summary>
+    /// <summary>Adds the value that was collected under this key to the next event. Does nothing if there is none.</summary>
     public static void AddProperty(string key)
     {
         if (s_telemetry.TryGetValue(key, out var value)) s_properties[key] = value;
@@ -85,7 +85,7 @@ public static class DrawerUserActivity
         foreach (var key in keys) AddProperty(key);
     }
 
-    // Creates a new dictionary for the next event, because telemetry services may keep this one.
+    // Telemetry services may keep the dictionary of an event, so the next event needs a new one.
     private static void Log(string name)
     {
         KestryTelemetry.LogEvent(name, s_properties);

@@ -27,7 +27,7 @@ public sealed class EndlessScrollRect : KUIScrollRect
         float viewWidth = View.Size.X, itemWidth = ItemAt(FirstIndex).Size.X;
         bool isWider = Content.Size.X - (_row.Spacing - _spacing) * (count - 1) > viewWidth;
         Movement = isWider ? ScrollMovement.Unrestricted : ScrollMovement.Elastic;
-        // Wide enough for an item to change sides outside the viewport.
+        // For endless scrolling, the gaps must be so wide that an item can move to the other end of the row while it is outside the viewport.
         _row.Spacing = isWider ? Math.Max(_spacing, (viewWidth + itemWidth) / count - itemWidth) : _spacing;
         if (isWider) WrapAround(itemWidth + _row.Spacing);
     }
@@ -59,7 +59,7 @@ public sealed class EndlessScrollRect : KUIScrollRect
         return View.ToLocal(item.ToWorld(new(isRight ? item.Rect.Max : item.Rect.Min, 0))).X;
     }
 
-    /// <summary>Returns -1 if there is none.</summary>
+    /// <summary>Returns the index of the next active item, beginning with <paramref name="from"/>. Returns -1 if there is none.</summary>
     private int FindActive(int from, int direction)
     {
         for (; from >= 0 && from < Content!.ChildCount; from += direction)

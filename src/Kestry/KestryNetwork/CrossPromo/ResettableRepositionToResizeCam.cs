@@ -2,7 +2,10 @@ using Kestry.UI.Components;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Keeps its position even if a parent is scaled: multiplies the visible size of the camera by <see cref="Scaler"/>.</summary>
+/// <summary>
+/// Multiplies the size of the camera's view by <see cref="Scaler"/>. This compensates for a scaled parent, so that the object keeps its position on the
+/// screen.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam
 {

@@ -83,7 +83,7 @@ public sealed partial class KestryNetworkHubAdService
         EnabledHubTouches();
     }
 
-    /// <summary>Closes the age gate together with the hub. Its result no longer opens a store page.</summary>
+    /// <summary>Closes the age gate when the hub closes. The store page does not open, whatever the result of the gate is.</summary>
     private static void CloseGate()
     {
         s_gatedAd = null;
@@ -137,7 +137,8 @@ public sealed class KestryNetworkHubAgeGate
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
-        // If the hub has its own camera, that camera also renders the age gate. In portrait mode it is turned off instead, while the gate is open.
+        // In landscape mode, the hub's own camera also renders the age gate. In portrait mode, that camera is turned off while the gate is open, and the game's
+        // cameras render the gate.
         var hub = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
         if (hub is { HasOwnCamera: true } && !isPortrait) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
@@ -159,7 +160,7 @@ public sealed class KestryNetworkHubAgeGate
     }
 
     /// <summary>
-    /// Closes the age gate, but no other view that has covered or replaced it. If the gate is still opening, it closes as soon as it is open.
+    /// Closes the age gate, but not another view that has covered or replaced it. A gate that is still opening is closed as soon as it is open.
     /// </summary>
     public void Close()
     {

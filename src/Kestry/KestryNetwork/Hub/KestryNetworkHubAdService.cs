@@ -9,11 +9,11 @@ namespace Kestry.KestryNetwork;
 
 /// <summary>
 /// Preloads and shows the hub, which promotes the publisher's other apps: either as a popup that appears by itself, or as a list that opens with the hub
-/// button. One of each kind can be preloaded at a time, and one of them can be open.
+/// button. One popup and one list can be preloaded at the same time, but only one of them can be open.
 /// </summary>
 public sealed partial class KestryNetworkHubAdService
 {
-    /// <summary>Suffix of all ad locations where the hub opens with its button. Campaigns use this name alone for all of them.</summary>
+    /// <summary>Suffix of all ad locations where the hub opens with its button. In a campaign, the suffix alone stands for all of these locations.</summary>
     public const string HubButton = "HubButton";
 
     private static CachedAd? s_interstitial, s_hubButton, s_shown;
@@ -36,7 +36,7 @@ public sealed partial class KestryNetworkHubAdService
 
     public KestryNetworkHubAdService()
     {
-        // Created first, because the campaigns may be received before Load returns.
+        // MoreKestryAdService must exist before Load is called, because the campaigns may be received before Load returns.
         MoreKestryAdService = new();
         MoreKestryAdService.ButtonTapped += OnInterstitialAdTapped;
         MoreKestryAdService.ButtonTapped += OnHubButtonAdTapped;
@@ -52,7 +52,7 @@ public sealed partial class KestryNetworkHubAdService
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
-    /// <summary>Downloads all icons. Images and videos are downloaded when they are needed, but those in the cache are kept.</summary>
+    /// <summary>Downloads all icons. Images and videos are only downloaded when they are needed, but the clean-up of the cache keeps them.</summary>
     private static void Prefetch()
     {
         var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();
@@ -99,7 +99,7 @@ public sealed partial class KestryNetworkHubAdService
         return Configuration?.Locations.Find(campaign => campaign.Locations.Contains(location));
     }
 
-    /// <summary>True if an ad is preloaded and its layout suits this type of ad. If the layout does not, the ad is kept for other requests.</summary>
+    /// <summary>True if an ad is preloaded and its layout suits this type of ad. An ad with another layout stays preloaded for later requests.</summary>
     public static bool IsInterstitialAdCached(AdConfig.AdEntry entry) => IsCached(s_interstitial, entry);
     public static bool IsHubButtonAdCached(AdConfig.AdEntry entry) => IsCached(s_hubButton, entry);
 

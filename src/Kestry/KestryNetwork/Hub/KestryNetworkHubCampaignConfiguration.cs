@@ -12,7 +12,10 @@ public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
     public override string Key => "KestryNetworkHub";
 }
 
-/// <summary>Defines which app is promoted next: always the first one, the next one within a session, or the next one even across sessions.</summary>
+/// <summary>
+/// Defines which app is promoted next: always the first one (NoCycle), or the next one in the list. SessionCycle starts with the first app in each session,
+/// ResumeCycle continues where the last session ended.
+/// </summary>
 public static class KestryNetworkHubCycle
 {
     public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
@@ -67,7 +70,7 @@ public sealed class LocationEntry(string type)
         AppIndex = saved >= 0 && saved < Apps.Count ? saved : 0;
     }
 
-    /// <summary>Moves on to the next app, and saves the position if the next session continues there.</summary>
+    /// <summary>Selects the app that is promoted next. In ResumeCycle mode, also saves it for the next session.</summary>
     public void SaveAppCyclePosition()
     {
         if (_cycle == KestryNetworkHubCycle.eType.NoCycle) AppIndex = 0;
@@ -103,7 +106,9 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
             if (campaign is { Key: string type, Value: Hashtable table } && KestryNetworkDistributionUtility.IsAppAvailable(type)) Locations.Add(LocationEntry.FromHashtable(type, table, this));
     }
 
-    /// <summary>Removes apps that must not be promoted in this country. Installed apps are moved to the end or removed, too.</summary>
+    /// <summary>
+    /// Removes apps that must not be promoted in this country. Depending on remote configuration, installed apps are also removed, or moved to the end.
+    /// </summary>
     public List<string> FilterApps(List<string> apps)
     {
         ArgumentNullException.ThrowIfNull(apps);

@@ -7,7 +7,7 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Creates a hub for each preloaded ad, and shows one at a time. The ad owns its hub, which is destroyed when it closes.</summary>
+/// <summary>Creates one hub for each preloaded ad, but only shows one at a time. A hub belongs to its ad, and is destroyed when it closes.</summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;
@@ -88,7 +88,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public void DisableTouches() => MoreKestryHub?.DisableTouches();
 }
 
-/// <summary>The hub itself, for all three layouts: icons of several apps, or a single app with its image or video.</summary>
+/// <summary>The hub itself. Depending on the layout, it shows the icons of several apps, or a single app with an image or a video.</summary>
 public sealed class KestryNetworkHubMoreKestry : Component
 {
     private const string CameraName = "HubCamera";
@@ -105,7 +105,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     private readonly List<MoreKestryView> _views = [];
     private readonly List<Camera> _camerasOff = [];
-    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // videos also play while the game is paused
+    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // unscaled time, because videos also play while the game is paused
     private CachedAd? _cachedAd;
     private int _loadedViews;
     private bool _isOpen;
@@ -198,7 +198,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     protected override void Update() => _closeButtonTimer.Update();
 
-    // Playing a video takes the full performance of the device.
+    // Turns the game's cameras off during a video, because playing it needs the full performance of the device.
     private void TurnCamerasOff()
     {
         var hubCamera = HubCamera;
@@ -210,7 +210,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
     }
 
-    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are on, because they have to render everything else.</summary>
+    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are turned on again to render the age gate.</summary>
     internal void SwitchCamera(bool isOn)
     {
         if (_hubCamera == null) return;

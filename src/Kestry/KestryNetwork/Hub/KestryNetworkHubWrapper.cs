@@ -21,7 +21,9 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
 
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
-    /// <summary>Also waits for the first icon: the tray shows the same apps, but only those whose icons are available when it is created.</summary>
+    /// <summary>
+    /// Also waits for the first icon, because the cross-promotion tray is created afterwards, and only shows apps whose icons are already available.
+    /// </summary>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();

@@ -9,7 +9,7 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A section of the hub. First it loads what it needs and reports the result, then it is shown.</summary>
+/// <summary>A section of the hub. It loads its content first, and reports whether this was successful. It is only shown after that.</summary>
 public abstract class MoreKestryView : SubjectObserver
 {
     /// <summary>The last download of an image or video. Files that were already in the cache do not count.</summary>
@@ -78,7 +78,7 @@ public sealed class MoreKestryHubIcons : MoreKestryView
 }
 
 /// <summary>
-/// A single app with an image or a video, which has to be downloaded first. If this fails, it is not repeated: the campaign continues with the next app.
+/// A single app with an image or a video, which has to be downloaded first. A failed download is not repeated: the campaign continues with the next app.
 /// </summary>
 public abstract class MoreKestryPopupView : MoreKestryView
 {
@@ -110,7 +110,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
         media.Download(_pendingUri);
     }
 
-    // The same events are raised for all other downloads.
+    // ContentProvider raises its events for all downloads, not only for the one of this popup.
     private bool IsOwn(CachedDownloadRequest request) => request.RemoteUri.OriginalString == _pendingUri;
 
     private void OnDownloaded(CachedDownloadRequest request)
@@ -156,7 +156,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
         {
             _appIcon.ButtonTapped += OnButtonClicked;
             _appIcon.SetupIcon(TextureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
-            _appIcon.ToggleTouch(hasLink);                   // without a link, the image behind the icon and the download button receive the taps
+            _appIcon.ToggleTouch(hasLink);                   // without a link, the icon ignores taps: the image behind it and the download button receive them
             if (hasLink) _appIcon.DisableUI();
         }
         SetDownloadButtonStatus(_downloadButton);
@@ -299,7 +299,7 @@ public sealed class UIScreen : Component
     public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
 }
 
-/// <summary>Refers to the surface on which videos are shown.</summary>
+/// <summary>Refers to the <see cref="UIScreen"/> on which a <see cref="KestryNetworkVideoPlayer"/> shows its videos.</summary>
 public sealed class PlayerScreenLoader : Component
 {
     [Authored] private UIScreen? _screen = null;
@@ -324,7 +324,7 @@ public sealed class KestryNetworkVideoPlayer : Component
             return;
         }
         _content?.SetActive(true);
-        player.AudioSource?.Group = null;                    // a group may be paused, and the video would wait for its sound
+        player.AudioSource?.Group = null;                    // a paused group would stop the sound, and the video would wait for it
         player.Play(video);
     }
 
@@ -361,7 +361,9 @@ public sealed class LocalizedHeaderRequest
     }
 }
 
-/// <summary>Shows the localized title of the hub, and the template's own image until it has been downloaded. Owns the new texture.</summary>
+/// <summary>
+/// Shows the localized title of the hub, and owns its texture. The template's own image stays visible until the title has been downloaded.
+/// </summary>
 public sealed class UIMoreKestryHeader : Component
 {
     [Authored] private KUIImage? _header = null;

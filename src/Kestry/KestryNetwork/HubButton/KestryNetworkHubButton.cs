@@ -56,7 +56,9 @@ public class KestryNetworkHubButton : Component
     public eKestryNetworkHubButtonStatus CurrentStatus => Service.CurrentStatus;
     public string LocationName { get; private set; } = "";
 
-    /// <summary>Also enables and disables taps. The button ignores them while it slides, because they may be meant for something else.</summary>
+    /// <summary>
+    /// Also determines whether the button accepts taps. It ignores them while it slides in or out, because they may be meant for something else.
+    /// </summary>
     public bool IsVisible
     {
         get;
@@ -130,7 +132,7 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to know its visible position
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to save its visible position before it is hidden
         _panel?.HideImmediate(true);
         CleanUp();
     }

@@ -16,7 +16,7 @@ public static class KestryNetworkHubButtonConfig
         public int CycleStartDelayInSecs { get; private init; } = 10;
         public bool EnabledForFreeUser { get; private init; }
         public bool EnabledForPaidUser { get; private init; }
-        /// <summary>Moves the button towards the origin of its parent, in percent of its local position.</summary>
+        /// <summary>Distance by which the button is moved towards the origin of its parent, in percent of its local position.</summary>
         public Vector2 ButtonOffsetPercentage { get; private init; }
         public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
 
@@ -47,7 +47,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // These values are not tables, so the button is not shown at either location. An empty table would remove a button that is already visible.
+    // By default, the button is not shown at these locations, because only tables are valid settings. If Locations were empty instead, a button that is
+    // already visible would be removed.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

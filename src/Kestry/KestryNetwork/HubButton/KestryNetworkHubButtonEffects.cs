@@ -195,7 +195,7 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
             Log.Error("KestryNetworkHubButton button and/or the container have not been set. Check the prefab and make sure they're set in the Editor.");
             return;
         }
-        _container.LocalPosition = Vector3.Zero;             // otherwise the position of a button inside the container would include the old depth
+        _container.LocalPosition = Vector3.Zero;             // otherwise _buttonTransform.Position below could include the container's old depth
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {

@@ -29,7 +29,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private readonly PromotionTextures _iconMasks = new();
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
-    private SceneObject? _buttonRoot;                            // includes the button's own canvas
+    private SceneObject? _buttonRoot;                            // contains the button and its canvas
     private Transform? _parent;
     private View? _view;
     private string _location = "";
@@ -70,7 +70,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    // This object outlives the views that subscribe to it. A handler that subscribes twice is called once.
+    // Views can subscribe several times, because this object outlives them. A handler that subscribes twice is still called only once.
     public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
@@ -136,7 +136,10 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         Request();
     }
 
-    /// <param name="clearCache">True keeps the button hidden until <see cref="ShowHubButton"/> is called again.</param>
+    /// <param name="clearCache">
+    /// If true, the button stays hidden until <see cref="ShowHubButton"/> is called again. If false, it can return earlier, such as when the device is online
+    /// again.
+    /// </param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {
         if (clearCache)
@@ -144,7 +147,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             (_location, _isOpeningHub) = ("", false);
             Observe(null);
         }
-        if (_button != null) _button.Hide();                 // reports the new status to UI that has made space for the button
+        if (_button != null) _button.Hide();                 // reports the new status, so that other UI no longer leaves space for the button
         Objects.Destroy(_buttonRoot);
         (_buttonRoot, _button) = (null, null);
     }
@@ -163,7 +166,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
-        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // the ad may have been loaded while another view covered this one
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // if the ad was loaded while another view covered this one, the button has not been created yet
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -205,7 +208,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else if (success) ShowButton();
     }
 
-    // The location is a parameter, because a handler of the first event may remove the button and clear the field.
+    // The location is a parameter, because a handler of _onOpening may remove the button, which clears _location.
     private void ShowHub(string location)
     {
         Guard.Raise(_onOpening);

@@ -23,7 +23,7 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public ConfigurationManagerConfiguration? CurrentConfiguration => _currentConfiguration;
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
-    /// <summary>Loads the document. Further calls switch from the developers' copy back to the original values.</summary>
+    /// <summary>Loads the document on the first call. Each call also switches from the developers' copy back to the original values.</summary>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();
@@ -75,6 +75,6 @@ public sealed class ConfigurationManagerConfiguration : FilterableConfiguration
     public string? ToJsonString() => Configuration?.ToJson();
     public void FromJsonString(string? json) => Configuration?.ParseFromString(json);
 
-    // GetValue() reads the values from the document.
+    // There is nothing to load, because GetValue() reads the values directly from the document.
     protected override void LoadFromJsonFile(JsonFile document) { }
 }

@@ -8,7 +8,9 @@ public sealed class ConfigurationsSettings : ModuleSettings
     [Authored] private string _appName = "";
     [Authored] private bool _isOffline = false;
 
-    /// <summary>Brand and app tell the data server which documents to send. The app's name is the product name, unless content defines another one.</summary>
+    /// <summary>
+    /// The names of the brand and the app determine which documents the data server sends. The app's name is the product name, unless content defines another.
+    /// </summary>
     public string BrandName => _brandName;
     public string AppName => _appName.Length > 0 ? _appName : App.ProductName;
     /// <summary>If true, the app only uses the documents that were installed with it.</summary>

@@ -31,7 +31,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Raised when the server has sent no document, or could not be reached.</summary>
     public event Action<DynamicConfiguration>? ErrorReceived;
 
-    /// <summary>Receives the source of each document as a user property.</summary>
+    /// <summary>The user properties to which each configuration adds the source of its document, such as "dataServer".</summary>
     public static IUserProperties? UserProperties { private get; set; }
 
     /// <summary>The name of the document.</summary>
@@ -79,7 +79,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (IsCacheEnabled) ReloadLocal(local);
     }
 
-    /// <summary>Loads the copy on this device. If it was sent by the server and can't be used, loads the document that was installed with the app.</summary>
+    /// <summary>Loads the copy on this device. If it can't be used, loads the document that was installed with the app instead.</summary>
     private void ReloadLocal(JsonFile document)
     {
         if (!Reload(document)) Reload(JsonFileExtensions.ReadFile(DataServerClient.GetResourcesFilePath(Key)));
@@ -103,7 +103,10 @@ public abstract class DynamicConfiguration : SettingsAsset
         Guard.Raise(ServerResponseReceived, this);
     }
 
-    /// <summary>Warns if there is no document. Configurations of the framework don't need one: they only warn if a document has a similar name.</summary>
+    /// <summary>
+    /// Warns if there is no document. Configurations of the framework don't need one. For them, only warns if there is a document with a similar name, which is
+    /// probably misspelt.
+    /// </summary>
     private void WarnIfMissing()
     {
         if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
@@ -127,7 +130,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     // ---- Applying ----
 
-    /// <summary>Loads the values from a document. If that fails, for example at an unknown value, restores the previous ones and returns false.</summary>
+    /// <summary>Loads the values from a document. If that fails, such as for an unknown value, restores the previous ones and returns false.</summary>
     public virtual bool Reload(JsonFile? document)
     {
         if (document is null || document.Values.Count == 0) return true;
@@ -135,7 +138,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         try
         {
             Preprocess(document);
-            LoadFromJsonFile(document);                      // even if the document has not changed: what it refers to may have
+            LoadFromJsonFile(document);                      // even if the document has not changed, because the data to which it refers may have changed
         }
         catch (Exception e)
         {

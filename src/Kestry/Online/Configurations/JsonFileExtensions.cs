@@ -32,7 +32,7 @@ public static class JsonFileExtensions
     /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new ReadKeyTracker();                 // keeps the comparison from marking keys as read
+        using var comparing = new ReadKeyTracker();                 // a separate tracker, so that the comparison does not mark keys as read
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 
@@ -55,7 +55,7 @@ public static class JsonFileExtensions
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
 
-    /// <summary>Describes a value of the wrong type. Follows the value's name in a message.</summary>
+    /// <summary>Describes a value of the wrong type. Returns the part of a log message that follows the name of the value.</summary>
     internal static string DescribeMismatch<T>(object? value, T? kept) =>
         $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 

@@ -10,7 +10,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 
     public override string Key => "SaveManager";
 
-    /// <summary>Values remain here if a later document does not contain them any more.</summary>
+    /// <summary>A value stays in this list even if later documents no longer contain it.</summary>
     public Dictionary<string, object?> Overrides { get; } = [];
 
     protected override void LoadFromJsonFile(JsonFile document)

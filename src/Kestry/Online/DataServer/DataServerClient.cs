@@ -106,7 +106,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (isReachable && HasUnsent) DispatchQueuedRequests();
     }
 
-    // The documents may not fit another version of the app.
+    // Deletes all documents after an update of the app, because they may not fit the new version.
     private static void ClearCacheOfOtherVersions()
     {
         if (Preferences.GetText(VersionKey) != App.Version) Cache.Delete();
@@ -116,7 +116,9 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     // ---- Documents on this device ----
 
-    /// <summary>Path of the document that the server has sent last if its signature is valid, else of the installed one. Null if there is neither.</summary>
+    /// <summary>
+    /// Returns the path of the last document from the server if its signature is valid, otherwise the path of the installed one. Null if there is neither.
+    /// </summary>
     public static string? GetLocalFilePath(string key)
     {
         if (string.IsNullOrEmpty(key)) return null;
@@ -132,7 +134,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
 
-    // Parses the text that was verified: the file may have changed since then.
+    // Parses the text that was verified, instead of reading the file again, which may have changed since then.
     private static JsonFile? ReadVerified(string key)
     {
         if (string.IsNullOrEmpty(key) || Cache.Read(key) is var payload && !VerifyData(payload)) return null;
@@ -248,7 +250,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            yield return null;                               // lets BatchCycle end first: while any request is unsent, it would repeat the query every second
+            yield return null;                               // HandleSendingError marks requests as unsent. BatchCycle must end before that, or it would repeat the query every second
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
         }
@@ -261,7 +263,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         else ParseData(request.Handler.Text);
     }
 
-    // A response that arrives after the timeout is still used.
+    // Reports an error after the timeout, but does not cancel the query: a later response is still used.
     protected override void Update()
     {
         if (_waitingForRequests > 0 && Clock.UnscaledTime > _timeoutTime) HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
@@ -290,7 +292,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Some servers repeat the keys with their hashes, as they were in the query.
+    // Finds the request for an entry in the response. Some servers repeat the key together with its hash, as it was in the query.
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 
@@ -321,7 +323,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
-        // No content is not an error: the server only has the documents that replace an installed one.
+        // A response without a document is not an error: the server only has documents that replace an installed one.
         if (content is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {request.ErrorMessage ?? "the response contains no document"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);

@@ -14,7 +14,7 @@ public sealed class DataServerRequest(string key)
     public string? Hash { get; set; }
     /// <summary>The response: the text of the document, followed by the signature.</summary>
     public string? Data { get; set; }
-    /// <summary>A label for the code that sends the request.</summary>
+    /// <summary>A label that the caller can choose. It has no effect.</summary>
     public string? Name { get; set; }
     public bool WriteToDisk { get; set; }
 
@@ -29,7 +29,7 @@ public sealed class DataServerRequest(string key)
 
     public void Send() => DataServerClient.Instance.Request(this);
 
-    /// <summary>The request is removed from the queue before the next query.</summary>
+    /// <summary>Marks the request, so that it is removed from the queue before the next query.</summary>
     public void Cancel() => IsCanceled = true;
 
     public void SetError(DataServerRequestError kind, string message) => (ErrorType, ErrorMessage) = (kind, message);

@@ -99,7 +99,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // If a priority is already used, the filter gets the next lower one: of filters with the same priority, the first takes precedence.
+    // Of several filters with the same priority, the first takes precedence: each further one gets the next lower priority that is not used yet.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();

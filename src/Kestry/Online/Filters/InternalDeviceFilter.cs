@@ -3,7 +3,9 @@ using Kestry.Core;
 
 namespace Kestry.Configurations;
 
-/// <summary>Applies values on internal devices of the publisher. All filters are evaluated again if the device is only recognized later.</summary>
+/// <summary>
+/// Applies values on internal devices of the publisher. If a device is only recognized as internal later, all filters are evaluated again.
+/// </summary>
 public sealed class InternalDeviceFilter : ConfigurationFilter
 {
     protected override bool AreRequirementsMet(Hashtable entry)

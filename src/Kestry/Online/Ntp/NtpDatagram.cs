@@ -11,7 +11,8 @@ public readonly struct NtpDatagram
 {
     public const int Length = 48;
     private const int TransmitTimestampOffset = 40;
-    // Timestamps count the seconds since 1900 in 32 bits, which overflow in 2036. Values without the top bit are not before 1968, but after 2036.
+    // Timestamps count the seconds since 1900 in 32 bits, which overflow in 2036. A value without the top bit is therefore a time after the overflow, and not
+    // one before 1968.
     private const uint TopBit = 1u << 31;
 
     public byte[] Bytes { get; }

@@ -37,7 +37,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         TrustChanged = null;
     };
 
-    /// <summary>Raised when a server has sent a later time than the last one, or a confirmed correction.</summary>
+    /// <summary>Raised when a time from the server was accepted, because it is later than the last one or is a confirmed correction.</summary>
     public static event Action<ValidatedTime>? ResponseReceived;
     public static event Action<bool>? TrustChanged;
 

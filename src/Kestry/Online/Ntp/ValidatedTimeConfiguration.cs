@@ -11,7 +11,9 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
     private static readonly TimeSpan s_errorMargin = TimeSpan.FromHours(6);
     private const int DefaultInterval = 300;
 
-    /// <summary>The time is trusted if it differs by no more than this from the last server time, and if the last response is not older than this.</summary>
+    /// <summary>
+    /// The time is trusted if the last response of the time server is not older than this, and if its time differs from the current one by no more than this.
+    /// </summary>
     public TimeSpan ErrorMargin { get; private set; } = s_errorMargin;
 
     /// <summary>Seconds between two checks whether the time is still trusted. 0 checks it in each frame.</summary>

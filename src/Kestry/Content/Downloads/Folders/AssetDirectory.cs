@@ -3,7 +3,7 @@ namespace Kestry.Downloads;
 /// <summary>A folder with content. Files are identified by their relative paths, with forward slashes.</summary>
 public abstract class AssetDirectory
 {
-    /// <summary>Files and folders that the downloader uses for itself, next to the content.</summary>
+    /// <summary>Names of the files and the folder that the downloader creates for itself, next to the content.</summary>
     internal const string ManifestName = "Manifest.json", LocalManifestName = "Local.json", WorkingFolder = "Temp";
 
     /// <summary>The parent folder.</summary>
@@ -13,8 +13,8 @@ public abstract class AssetDirectory
     // ---- Path validation ----
 
     /// <summary>
-    /// Whether a relative path names a file inside the folder that it is combined with, on all operating systems. Paths in manifests and addresses can't be
-    /// trusted.
+    /// Whether a relative path stays inside the folder that it is combined with, on all operating systems. Paths in manifests and addresses can't be trusted:
+    /// they could lead to other files.
     /// </summary>
     public static bool IsInside(string? relativePath) => !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
 
@@ -28,7 +28,7 @@ public abstract class AssetDirectory
         bool IsNamed(string name) => first.Equals(name, StringComparison.OrdinalIgnoreCase);
     }
 
-    // Some systems ignore dots and spaces at the end.
+    // A name must not end with a dot or a space, because some operating systems ignore them there.
     private static bool IsName(string name) => name.Length > 0 && name[^1] is not ('.' or ' ') && !name.Any(static c => char.IsControl(c) || "\\:*?\"<>|".Contains(c));
 
     // ---- Files ----
@@ -39,7 +39,7 @@ public abstract class AssetDirectory
     public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);
     public string? ReadAllText(string relativePath) => Read(relativePath, File.ReadAllText);
 
-    /// <param name="relativePath">Path of a folder; empty for this one.</param>
+    /// <param name="relativePath">Path of the folder to search. Empty searches this folder.</param>
     /// <param name="extension">A pattern such as "*.png".</param>
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {
@@ -51,7 +51,7 @@ public abstract class AssetDirectory
     public string RelativeToAbsolutePath(string path) =>
         IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 
-    /// <summary>The rest of the path behind this folder, beginning with a slash. Paths in other folders are returned unchanged.</summary>
+    /// <summary>Removes the path of this folder from the beginning, but keeps the slash after it. Returns paths in other folders unchanged.</summary>
     public string AbsoluteToRelativePath(string? absolutePath) =>
         string.IsNullOrEmpty(absolutePath) ? "" : absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
 

@@ -2,7 +2,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Names a content file and its current version. A copy next to the downloaded file tells which version that one has.</summary>
+/// <summary>
+/// Names a content file and its latest version. After the file has been downloaded, a copy of the entry is saved next to it, which shows the version of
+/// the downloaded file.
+/// </summary>
 public sealed class ManifestEntry
 {
     public const string RequestExtension = ".manifest", AssetExtension = ".asset_manifest";

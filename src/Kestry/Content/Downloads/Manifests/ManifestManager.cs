@@ -30,7 +30,7 @@ public static class ManifestManager
 
     // ---- Initialization ----
 
-    /// <summary>True once both manifests have been read, and while they are being read again.</summary>
+    /// <summary>True once both manifests have been read. Stays true while they are being read again.</summary>
     public static bool IsInitialized { get; private set; }
     public static bool IsInitializing { get; private set; }
     public static ServerManifest? ServerManifest { get; private set; }
@@ -62,7 +62,7 @@ public static class ManifestManager
             return;
         }
         var request = RequestFactory.CreateRequest<TextDownloadRequest>(AssetDirectory.ManifestName);
-        request.IsChild = true;                              // no queue: all other requests wait for this one
+        request.IsChild = true;                              // starts without waiting in the queue, because all other requests wait for this one
         AssetDownloader.Instance.ValidateServer(request, isAvailable =>
         {
             if (isAvailable)

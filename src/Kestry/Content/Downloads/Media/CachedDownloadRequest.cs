@@ -16,7 +16,7 @@ public sealed class CachedDownloadRequest
     private ulong _downloaded;
     private double _lastDataTime;
 
-    /// <param name="cachePath">The cache folder. In it, the file has the same path as on the server.</param>
+    /// <param name="cachePath">The cache folder. The file is saved in it under the same path as on the server.</param>
     public CachedDownloadRequest(Uri uri, string cachePath)
     {
         ArgumentNullException.ThrowIfNull(uri);

@@ -6,13 +6,14 @@ using Kestry.Hardware;
 
 namespace Kestry.Downloads;
 
-/// Downloads images and videos and keeps them on this device. The downloads run one after another, and also continue after a failure. For a file that is
-/// already on this device, the events are raised before <see cref="Download"/> returns.
+/// <summary>
+/// Downloads images and videos, and keeps them on this device. The downloads run one after another; if one fails, the next one starts. If a file is already
+/// on this device, the events are raised before <see cref="Download"/> returns.
 /// </summary>
 public sealed class ContentProvider
 {
-    /// <summary>A file that the clean-up does not delete.</summary>
-    /// <param name="baseUri">The beginning of all addresses that belong to the same owner.</param>
+    /// <summary>Names a file that the clean-up keeps, and a folder from which it deletes files that are no longer needed.</summary>
+    /// <param name="baseUri">The address of the folder on the server.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
@@ -28,7 +29,7 @@ public sealed class ContentProvider
 
     private readonly Queue<RequestInfo> _requests = new();
     private readonly Dictionary<string, string> _files = [];           // local paths by address
-    private readonly HashSet<string> _requestedFiles = [];             // local paths, in this session
+    private readonly HashSet<string> _requestedFiles = [];             // local paths of all files that were requested in this session
     private readonly List<CleanupCacheRequestInfo> _cleanups = [];
     private RequestInfo? _current;
     private bool _isStarting;
@@ -38,7 +39,7 @@ public sealed class ContentProvider
 
     public ContentProvider()
     {
-        if (s_providers.Count == 0) App.Quitting += CleanUp; // by then, all files that are still needed have been requested
+        if (s_providers.Count == 0) App.Quitting += CleanUp; // not earlier, because files that are still needed may be requested until the app quits
         s_providers.Add(this);
     }
 
@@ -64,7 +65,7 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        if (_isStarting) return;                             // called for a file that was already on this device: the loop below continues
+        if (_isStarting) return;                             // called while Send() is running, because the file is already on this device: the loop below continues
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
         {
@@ -86,7 +87,7 @@ public sealed class ContentProvider
             {
                 SafeFile.Write(request.LocalUri.LocalPath, bytes);
                 return true;
-            }, _ => OnSaved(request), e => OnSaveFailed(request, e.GetType().Name));   // not the message, which contains the path of the player's folder
+            }, _ => OnSaved(request), e => OnSaveFailed(request, e.GetType().Name));   // not e.Message, which contains the path of the player's folder and must not be sent
     }
 
     private void OnSaved(CachedDownloadRequest request)
@@ -155,7 +156,7 @@ public sealed class ContentProvider
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
-        // Only the part below the folder: the path of the folder contains the player's name, in which "mask" could occur.
+        // Only search the part below the folder for "mask", because the path of the folder contains the player's name, which could include this word.
         var name = filePath.StartsWith(Folder, StringComparison.Ordinal) ? filePath[Folder.Length..] : filePath;
         try
         {
@@ -176,7 +177,7 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Announces a call of <see cref="QueueCachedAssetsCleanup"/>. The clean-up deletes nothing unless all announced calls were made.</summary>
+    /// <summary>Announces a call of <see cref="QueueCachedAssetsCleanup"/>. The clean-up deletes nothing if fewer calls were made than announced.</summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
@@ -198,11 +199,11 @@ public sealed class ContentProvider
 
     // ---- Addresses ----
 
-    /// <summary>The path below a local folder at which the file is saved. Null if the address does not name a file.</summary>
+    /// <summary>Returns the path below a local folder at which the file is saved. Null if the address does not name a file.</summary>
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 
-    /// <summary>The local folder for an address that ends with a slash or with a pattern of file names.</summary>
+    /// <summary>Returns the local folder for a server address that ends with a slash or with a part of a file name.</summary>
     private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
 
     private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);

@@ -35,7 +35,10 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
-    /// <summary>True if the response contains the file, or the missing part of it. If nothing is missing (status 416), the hash has to be checked.</summary>
+    /// <summary>
+    /// True if the response contains the file, or the missing part of it. Also true if the server responds that nothing is missing (status 416). In this case,
+    /// the hash has to be checked.
+    /// </summary>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
     public bool IsWhole => _isComplete && IsContent && _request!.ResponseHeaders.ContainsKey("Content-Length");
@@ -51,7 +54,10 @@ public sealed class AssetDownloadHandler : DownloadHandler
     // Weak tags, which begin with "W/", are ignored: they do not guarantee identical bytes.
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
-    /// <summary>Call this before sending the request. True if it only requests the missing part, for a file that has been fully downloaded before.</summary>
+    /// <summary>
+    /// Call this before sending the request. If a part of the file is already on this device, only requests the rest, and returns true. This only works for
+    /// files in the local manifest, which have been fully downloaded before.
+    /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {
         ArgumentNullException.ThrowIfNull(webRequest);
@@ -73,7 +79,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         return version.Length > 0 && File.Exists(WorkingPath) && ManifestManager.LocalManifest?.Contains(_relativePath) == true;
     }
 
-    /// <summary>Deletes parts of files that can't be resumed. They would otherwise stay until the same file is requested again.</summary>
+    /// <summary>Deletes partial downloads that can't be resumed. They would otherwise stay until the same file is requested again.</summary>
     internal static void DiscardLeftovers(AssetDirectory content)
     {
         foreach (var file in content.GetFileListing(AssetDirectory.WorkingFolder, "*", recursive: true))
@@ -88,7 +94,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     protected override void ReceiveContentLength(ulong length)
     {
         (_contentLength, _startTime) = ((long)length, Clock.UnscaledTime);
-        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // the server has a newer version, and sends all of it
+        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // the server has a newer version, and sends the whole file
     }
 
     protected override void Store(byte[] chunk, int length)
@@ -175,7 +181,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return "";                                       // downloads the whole file again
+            return "";                                       // without a version, the whole file is downloaded again
         }
     }
 }

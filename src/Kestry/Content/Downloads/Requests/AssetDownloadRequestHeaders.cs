@@ -1,6 +1,6 @@
 namespace Kestry.Downloads;
 
-/// <summary>The headers of each request to the content server. At first, these are the signed cookies.</summary>
+/// <summary>The headers that are sent with a request to the content server. By default, these are the signed cookies.</summary>
 public sealed class AssetDownloadRequestHeaders
 {
     private const string Cookie = "Cookie";
@@ -31,7 +31,7 @@ public sealed class AssetDownloadRequestHeaders
     public Dictionary<string, string> GetHeaders() => _headers.ToDictionary(static header => header.Key, static header => string.Join(header.Key == Cookie ? ';' : ',', header.Value));
 }
 
-/// <summary>Headers of a response.</summary>
+/// <summary>Headers of a response, despite the name.</summary>
 public enum RequestHeader { AcceptRanges = 0, CacheControl = 1, Connection = 2, ContentLength = 3, ContentType = 4, Date = 5, ETag = 6, LastModified = 7, Server = 8, Via = 9, XAmzCfId = 10, XCache = 11 }
 
 public static class RequestHeaderHelper

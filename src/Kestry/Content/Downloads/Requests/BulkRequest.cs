@@ -44,7 +44,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     public static BulkRequest CreateOrGetRequest(string tag, IReadOnlyCollection<string> paths) =>
         AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsInProgress: true } known && known._hash == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
 
-    /// <summary>The order of the files does not matter.</summary>
+    /// <summary>The hash does not depend on the order of the files.</summary>
     public static int CalculateAssetHash(string tag, IEnumerable<string> paths) =>
         paths.Where(static path => !string.IsNullOrEmpty(path)).Aggregate(tag.GetHashCode(StringComparison.Ordinal), static (sum, path) => unchecked(sum + path.GetHashCode(StringComparison.Ordinal)));
 
@@ -73,7 +73,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        yield return null;                                   // in the next frame, event handlers can cancel the request
+        yield return null;                                   // Routine is only set after this, and event handlers can't cancel the request without it
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);

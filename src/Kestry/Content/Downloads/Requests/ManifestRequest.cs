@@ -1,8 +1,8 @@
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Downloads an entry that names a file, and then this file, whose request calls the event handlers. The new entry does not replace the old one until the
-/// file was downloaded.
+/// Downloads a <see cref="ManifestEntry"/>, and then the file that the entry names. The request for that file also calls the event handlers of this one. The
+/// new entry does not replace the old one until the file has been downloaded.
 /// </summary>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
@@ -25,14 +25,14 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over from a failed download of its file
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over if the file of the last new entry could not be downloaded
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // There is no newer entry: the current one is sufficient if its file is up to date.
+            // Without a new entry, the current one is sufficient if its file is up to date.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;
@@ -43,7 +43,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
             OnFail(FailReason.ManifestOfflineRequiresDownload);
             yield break;
         }
-        _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // before the other handlers are called
+        _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // added first, so that the entry is saved before the other event handlers are called
         CombineCallbacks(_child, this);
         Dispose();
         _child.StartDownload();

@@ -22,7 +22,7 @@ public static class RequestFactory
         var extension = Path.GetExtension(relativePath);
         foreach (var (extensions, instance) in s_prototypes.Value)
             if (extensions.Contains(extension)) return instance.Clone(relativePath);
-        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // bundles of an app may have any extension
+        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // bundles are recognized by their folder, so they may have any extension
         throw extension.Length == 0 ? new InvalidOperationException("There is no extension on the relative path " + relativePath)
             : new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
     }
@@ -36,7 +36,7 @@ public static class RequestFactory
         {
             if (type.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
             if (type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
-                Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // an exception only affects its own type
+                Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // an exception in one constructor must not affect the other types
             else Log.Error($"Unable to create instance of request of type '{type.FullName}'. It does not have a constructor that takes one string as an argument");
         }
         return prototypes;

@@ -56,7 +56,9 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     /// <summary>The request does not destroy this texture.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
-    /// <summary>Decodes the image at each call. Without one, returns the fallback until all event handlers have been called, then null.</summary>
+    /// <summary>
+    /// Decodes the image at each call. If there is no image, returns the fallback texture until all event handlers have been called, and null after that.
+    /// </summary>
     public override Texture? GetRequestContents()
     {
         if (_primaryTextureSuccessful) LoadFromDisk();

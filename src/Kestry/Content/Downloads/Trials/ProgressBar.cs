@@ -1,6 +1,6 @@
 namespace Kestry.Downloads;
 
-/// <summary>Draws a blue progress bar with a text on black ground, for developer tools.</summary>
+/// <summary>Draws a blue progress bar with a text on a black background, for developer tools.</summary>
 public static class ProgressBar
 {
     private static GuiStyle? s_background, s_fill, s_text;

@@ -2,7 +2,7 @@ using Kestry.Purchasing;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Assigns countries to marketing tiers, by language.</summary>
+/// <summary>Assigns the player's country to a marketing tier.</summary>
 public static class PlayerDefinition
 {
     private const string RestOfWorld = "TROW";
