@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>, each with the type of its value.</summary>
+/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>. The summary of each option begins with the type of its value.</summary>
 public enum AnimationParameters
 {
     /// <summary>bool: blends into the animation immediately, regardless of the transitions in the controller.</summary>
@@ -11,7 +11,7 @@ public enum AnimationParameters
     Queue,
     /// <summary>float: also used for the animations that follow.</summary>
     Speed,
-    /// <summary><see cref="Engine.WrapMode"/></summary>
+    /// <summary><see cref="Engine.WrapMode"/>: what happens at the end of the animation.</summary>
     WrapMode,
     /// <summary>bool, true by default: clears the queue of waiting animations.</summary>
     ClearQueue,

@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>Animators that are controlled together. The IDs are hashes of parameter names.</summary>
+/// <summary>Animators whose parameters are set together. Each ID is the hash of a parameter's name.</summary>
 public interface IAnimatorCollection
 {
     void ResetTrigger(int id);
@@ -10,7 +10,7 @@ public interface IAnimatorCollection
     void SetTrigger(int id);
 }
 
-/// <summary>Skips animators that have been destroyed.</summary>
+/// <summary>A list of animators that are controlled together. Destroyed animators are skipped.</summary>
 /// <remarks>Not used by this app.</remarks>
 public class AnimatorList : List<Animator>, IAnimatorCollection
 {

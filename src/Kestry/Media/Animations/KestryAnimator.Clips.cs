@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-// The clips that can be played: those of the controller, and others that are added at runtime to free slots of the controller.
+// Manages the clips that can be played: those of the controller, and others that are added at runtime. Each added clip replaces a placeholder clip.
 public partial class KestryAnimator
 {
     public const string RuntimeClipNamePrefix = "Custom";
@@ -62,7 +62,7 @@ public partial class KestryAnimator
         return false;
     }
 
-    // A loop, because this is called so often that allocating a delegate each time would be noticeable.
+    // A plain loop, because a search with a lambda would allocate a delegate on each call, and this method is called very often.
     private static Clip? FindByName(string name, Clip[] clips)
     {
         foreach (var clip in clips)
@@ -70,7 +70,10 @@ public partial class KestryAnimator
         return null;
     }
 
-    /// <summary>Uses hashes, so that missing triggers are not logged: a clip that was added at runtime has no trigger with its own name.</summary>
+    /// <summary>
+    /// Resets the triggers of all clips. Passes their hashes, not their names: clips that were added at runtime have no trigger, and an unknown name would be
+    /// logged.
+    /// </summary>
     private void ResetTriggers()
     {
         foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
@@ -90,7 +93,7 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // The clips that were added at runtime are overrides of the previous controller.
+        // The clips that were added at runtime replaced placeholders of the previous controller, so they are lost.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();

@@ -3,8 +3,8 @@ using Kestry.Patterns.Observer;
 namespace Kestry.Animations;
 
 /// <summary>
-/// Plays the animations of an object by name. Each starts immediately or is queued, idle animations fill the gaps, and observers are notified of each start
-/// and end. Needs an animator on this object or below it, whose <see cref="Controller"/> plays by name.
+/// Plays the animations of an object by name. Each animation starts immediately or is queued. Idle animations are played when there are no others. Observers
+/// are notified of each start and end. Needs an animator on this object or below it, with <see cref="Controller.PlaysByName"/> set in its controller.
 /// </summary>
 public partial class KestryAnimator : Subject
 {
@@ -29,7 +29,7 @@ public partial class KestryAnimator : Subject
     private readonly Queue<(string Name, Dictionary<AnimationParameters, object?>? Parameters)> _queue = new();
     private readonly Dictionary<string, Action<string>?> _clipEndedCallbacks = [];
     private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new() { [AnimationParameters.Queue] = true };
-    [Authored] private List<string>? _defaultNames;          // null for the names of _defaultAnimations
+    [Authored] private List<string>? _defaultNames;          // names of the idle animations; null until they are read from _defaultAnimations
     private int _defaultIndex;
     private Animator? _animator;
     private Dictionary<AnimationParameters, object?>? _lastParameters;
@@ -122,7 +122,8 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>
-    /// Calls the callback of the current animation, which is about to be replaced, and returns its name. The callback stays registered for the next time.
+    /// Calls the callback of the current animation, which is about to be replaced, and returns the name of that animation. The callback stays registered, and
+    /// is called again when the same animation ends the next time.
     /// </summary>
     private string Interrupt()
     {
@@ -130,7 +131,7 @@ public partial class KestryAnimator : Subject
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which is replaced as well.
+        // The callback has started another animation, which will be replaced, too. Report the end of the first one here.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();
 
@@ -142,7 +143,7 @@ public partial class KestryAnimator : Subject
         }
     }
 
-    /// <param name="replaced">The animation that has just ended, for the notification. Empty if the same animation is repeated.</param>
+    /// <param name="replaced">The previous animation, whose end is reported to observers. Empty if there is none, or if the same animation is repeated.</param>
     private void Begin(string name, Dictionary<AnimationParameters, object?>? parameters, string replaced)
     {
         if (_animator == null) return;
@@ -157,9 +158,9 @@ public partial class KestryAnimator : Subject
         bool isNew = _lastAnimationName != name;
         (_lastAnimationName, _lastParameters) = (name, parameters);
 
-        // An observer may start another animation immediately.
         if (!isNew) return;
         if (replaced.Length > 0) Notify(OnAnimationEnded, replaced);
+        // Don't report this start if an observer has already started another animation in response to the end.
         if (_lastAnimationName == name) Notify(OnPlayAnimation, name);
     }
 
@@ -221,7 +222,7 @@ public partial class KestryAnimator : Subject
 
     public void OnAnimationClipStart()
     {
-        // PingPong has returned to the start of the clip, and plays it forwards again.
+        // With PingPong, the clip has played backwards and is at its start again. Now play it forwards.
         if (CurrentWrapMode == WrapMode.PingPong && Speed < 0) _animator!.Play(_lastAnimationName);
         SetPlaybackSpeed(Option(_lastParameters, AnimationParameters.Speed, _speed));
     }
@@ -237,7 +238,7 @@ public partial class KestryAnimator : Subject
                     Begin(ended, parameters, "");
                     return;
                 case WrapMode.PingPong:
-                    if (Speed > 0) SetPlaybackSpeed(-Speed); // _speed is unchanged, so later animations start forwards
+                    if (Speed > 0) SetPlaybackSpeed(-Speed); // _speed stays positive, so the next animation plays forwards
                     return;
             }
         _isPlaying = false;
@@ -251,7 +252,8 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>
-    /// Checks that the event came from the end of this animation. Clips that are fading out send it too, and so does the old clip until a new animation starts.
+    /// Returns whether the current animation has reached its end. The event from the clip does not prove that: the previous clip can also send it, until the
+    /// transition to the current one is complete.
     /// </summary>
     private bool IsAtEnd(string name, out bool loops)
     {

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Audio;
 
-// Music by name, introductions before a loop, interludes, and ducking.
+// Plays music by name, introductions before a loop, and interludes. Also lowers the music during other sounds (ducking).
 public sealed partial class AudioManager
 {
     private DuckMusicParams _duckingParams;
@@ -17,7 +17,7 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
         PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
 
-    /// <summary>Replaces other music with this piece. Does nothing if there is no music.</summary>
+    /// <summary>Plays this piece if the current music is a different one. Does nothing if there is no music.</summary>
     public void ResetBackgroundMusic(string musicName)
     {
         if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);
@@ -64,7 +64,7 @@ public sealed partial class AudioManager
     public void PlayInterlude(AudioClip clip)
     {
         var before = PlayingMusicClip is { } playing && IsMusicPlaying(playing) ? playing : null;
-        // If an introduction is interrupted, its loop follows.
+        // If the interlude interrupts an introduction, continue with the loop that belongs to the introduction.
         PlayOnce(clip, 1, false, _nextPieceTask is { IsDone: false } ? _nextPiece : new(before, UnduckedVolume, true));
     }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Audio;
 
-// Fades: the volume changes once per frame.
+// Coroutines for fades. They change the volume of a source once per frame.
 public sealed partial class AudioManager
 {
     /// <summary>Plays the source and fades it in.</summary>
@@ -8,9 +8,9 @@ public sealed partial class AudioManager
     {
         var source = fadeParams.Source;
         if (source == null || source.Clip is null) yield break;
-        source.Volume = fadeParams.InitialVolume;            // the audio device plays the first samples before the next frame
+        source.Volume = fadeParams.InitialVolume;            // set now, because the audio device plays the first samples before the next frame
         if (fadeParams.StopOnEnd) source.PlayOneShot(source.Clip);
-        else if (!source.IsPlaying) source.Play();           // a source that is already playing only changes its volume
+        else if (!source.IsPlaying) source.Play();           // a source that is already playing is not restarted
         for (float time = 0; Fade(fadeParams, ref time);) yield return null;
         RemoveLoopingSFXCoroutine(fadeParams.Tag);
     }

@@ -25,7 +25,8 @@ public sealed partial class AudioManager
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">
-    /// An effect with this tag that is already playing restarts with its old clips. If it is ending, a different loop clip replaces it.
+    /// If there already is an effect with this tag, it is restarted and the given clips are ignored. However, if it is ending and the loop clip is a different
+    /// one, a new effect replaces it.
     /// </param>
     /// <param name="fadeIn">Fades in the loop, and skips the clips for the beginning and the end.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
@@ -63,7 +64,7 @@ public sealed partial class AudioManager
             return;
         }
         StopLoopingSFXCoroutine(effect.Tag);
-        effect.RestoreVolume();                              // a fade may have left it too quiet
+        effect.RestoreVolume();                              // a fade may have lowered the volume
         effect.Play();
     }
 
@@ -73,7 +74,7 @@ public sealed partial class AudioManager
     {
         if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsEnding) return;
         effect.IsEnding = true;
-        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // the fade would not be audible
+        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // removed immediately, because paused effects can't fade out
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
         {

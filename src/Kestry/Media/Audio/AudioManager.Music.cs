@@ -4,7 +4,7 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
-    private float? _pieceVolume;                             // of the piece that was chosen last; null for the default volume
+    private float? _pieceVolume;                             // requested volume of the current piece; null for _musicVolume
 
     public AudioSource? MusicAudioSource1 => _first?.Source;
     public AudioSource? MusicAudioSource2 => _second?.Source;
@@ -20,7 +20,7 @@ public sealed partial class AudioManager
 
     private MusicChannel[] MusicChannels => [_first, _second, _uiMusic];
     private MusicChannel Playing => _second is { IsEnding: false, Source.IsPlayingOrPaused: true } ? _second : _first;
-    /// <summary>The channel for the next piece: a silent one or, if there is none, the one that is already fading out.</summary>
+    /// <summary>The channel for the next piece: one that is silent or, if both are playing, the one that is already fading out.</summary>
     private MusicChannel Spare => _first.Source.IsPlayingOrPaused && !(_first.IsEnding && _second.Source.IsPlayingOrPaused) ? _second : _first;
 
     private void AddMusicSources()
@@ -131,7 +131,7 @@ public sealed partial class AudioManager
     {
         _duckTask?.Stop();
         if (IsPlayingMusic) Playing.FadeTo(fadeVolume);
-        else Playing.Volume = fadeVolume;                    // there is nothing to fade, and music that has ended must not start again
+        else Playing.Volume = fadeVolume;                    // no fade, because FadeTo would restart a piece that has already ended
     }
 
     // ---- Music for the UI ----

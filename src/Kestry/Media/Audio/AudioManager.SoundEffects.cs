@@ -92,7 +92,7 @@ public sealed partial class AudioManager
     public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
     {
         if (audioClip is null) return;
-        ResumeUISFX();                                       // the player expects to hear a button press
+        ResumeUISFX();                                       // the player expects to hear each button press, even after PauseUISFX
         if (AudioPause.IsPaused(Sounds.Buttons)) return;
         _uisfxAudioSource!.Clip = audioClip;
         if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);

@@ -22,9 +22,9 @@ public sealed partial class AudioManager
 
     public void PlayVOSFX(string path)
     {
-        if (!IsVOEnabled) PlayVoice(null, 0, null);          // only reports the end, without loading the clip
+        if (!IsVOEnabled) PlayVoice(null, 0, null);          // calls VOSFXComplete without loading the clip
         else if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } addressable) PlayVOSFX(addressable);
-        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // also finds clips that are the same in all languages, and logs missing ones
+        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // also finds clips that are shared by all languages, and logs a warning for a missing clip
     }
 
     /// <summary>Plays the clip and unloads it as soon as it has ended.</summary>
@@ -38,7 +38,7 @@ public sealed partial class AudioManager
     public void StopVOSFX(bool fadeOut)
     {
         StopVoice();
-        if (_isRaisingComplete) return;                      // called by a handler that plays the next clip, and already knows about the end
+        if (_isRaisingComplete) return;                      // a VOSFXComplete handler is playing the next clip, and must not be called again
         _isRaisingComplete = true;
         Guard.CallEach(VOSFXComplete, static handler => handler());
         _isRaisingComplete = false;
@@ -62,9 +62,9 @@ public sealed partial class AudioManager
     /// </summary>
     private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {
-        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // the end of the current clip will be reported
+        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // VOSFXComplete will be called when the current clip ends
         StopVOSFX(false);
-        StopVoice();                                         // a handler may have started another clip
+        StopVoice();                                         // again, because a VOSFXComplete handler may have started another clip
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
         if (IsVOEnabled) _vosfxAudioSource.Play();
         _addressableVOSFX = addressable;

@@ -97,7 +97,7 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Independent of all volumes, which can still be changed. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
+    /// <summary>Muting does not change any volume. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
     public bool IsMusicMuted
     {
         get;
@@ -132,7 +132,7 @@ public sealed partial class AudioManager : Component
         {
             field = value;
             AudioOutput.IsHeardInBackground = !value;
-            if (value && App.IsFocused) AudioPause.Release(s_focusLoss);              // focus may have returned while this was off
+            if (value && App.IsFocused) AudioPause.Release(s_focusLoss);              // the app may have regained focus while this property was false
         }
     }
 
@@ -146,7 +146,7 @@ public sealed partial class AudioManager : Component
 
     protected override void OnWake()
     {
-        if (s_instance is not null) return;                  // a second manager gets no audio sources
+        if (s_instance is not null) return;                  // a second manager is not set up
         s_instance = this;
         ShouldHandleFocusChange = true;
         AddMusicSources();
@@ -175,7 +175,7 @@ public sealed partial class AudioManager : Component
 
     protected override void OnDestroyed()
     {
-        if (_videoAudioSource is null) return;               // a second manager, which was never set up
+        if (_videoAudioSource is null) return;               // this is a second manager, which was never set up
         Guard.Raise(PreDestroy);
         StopVOSFX(false);
         StopAllTasks();
@@ -198,7 +198,7 @@ public sealed partial class AudioManager : Component
 
     // ---- Mute ----
 
-    /// <summary>Unmuting resets all music to the volume that was requested with the last piece, even if it has been changed since.</summary>
+    /// <summary>Unmuting resets all music to the volume that was requested with the last piece, even if the volume has been changed since.</summary>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;

@@ -23,18 +23,18 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
             return;
         }
         if (BeginAudioSource.IsPlaying || LoopAudioSource is { IsPlaying: true }) return;
-        // Scheduled on the audio clock, so that there is neither a gap nor an overlap.
+        // Both clips are scheduled on the audio clock, so that there is neither a gap nor an overlap between them.
         double now = AudioClock.Dsp, remaining = (BeginAudioSource.Clip?.Length ?? 0) - BeginAudioSource.Time;
         BeginAudioSource.PlayScheduled(now);
         if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + remaining);
     }
 
-    /// <summary>If the loop is still waiting for the first clip to end, its remaining delay is kept.</summary>
+    /// <summary>A loop that is scheduled to follow the first clip keeps its remaining delay.</summary>
     public void Pause() => ForEach(static source => source.Pause());
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>Plays the end clip, unless the effect was started while it was paused and has never been audible.</summary>
+    /// <summary>Plays the end clip, unless the effect was started while looping effects were paused, and has never been audible.</summary>
     public void Stop()
     {
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };

@@ -6,7 +6,7 @@ public delegate void InterpolationCompleteDelegate(SceneObject animatedObj);
 
 /// <summary>
 /// Moves an object or a camera to a new position, rotation and size. The fields can still be changed before <see cref="StartAnimation"/> is called. The
-/// component belongs to a temporary child of the animated object, and destroys it at the end.
+/// component belongs to a temporary child of the animated object, and destroys that child at the end.
 /// </summary>
 public sealed class InterpolationAnimation : Component
 {
@@ -17,11 +17,11 @@ public sealed class InterpolationAnimation : Component
     /// <summary>In degrees.</summary>
     public Vector3 NewAngle;
     public Vector3 NewLocalScale;
-    /// <summary>The new orthographic size of a camera, and also its new field of view.</summary>
+    /// <summary>For a camera: the new value of both its orthographic size and its field of view.</summary>
     public float NewCameraSize;
     public float Duration;
     public InterpolationEaseInOutType EaseInOutType;
-    /// <summary>Position and rotation are relative to the parent.</summary>
+    /// <summary>True if position and rotation are relative to the parent; false if they are in world space.</summary>
     public bool IsLocal = true;
 
     private SceneObject? _animatedObject;
@@ -78,7 +78,7 @@ public sealed class InterpolationAnimation : Component
         _movement?.MoveNext();
     }
 
-    /// <summary>Not a coroutine, so that an object that was deactivated on the way continues when it is active again.</summary>
+    /// <summary>Not a coroutine: that would end when the object is deactivated. The animation continues as soon as the object is active again.</summary>
     protected override void Update() => _movement?.MoveNext();
 
     /// <summary>Leaves the animated object where it is now.</summary>
@@ -157,7 +157,9 @@ public sealed class InterpolationAnimation : Component
     public static float GetUniversalAngle(float angle) => angle < 0 ? angle + 360 : angle > 360 ? angle - 360 : angle;
     public static Vector3 GetUniversalAngles(Vector3 angles) => new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
 
-    /// <summary>Returns the same angle in a form that differs from the other one by at most 180 degrees, so that the rotation takes the shorter path.</summary>
+    /// <summary>
+    /// Adds full turns to an angle, so that it differs from the other one by at most 180 degrees. A rotation between the two then takes the shorter path.
+    /// </summary>
     public static float GetUniversalAngle(float angle, float other)
     {
         float normalized = GetUniversalAngle(angle);

@@ -148,7 +148,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        Stop();                                             // it may be in the middle of an update
+        Stop();                                             // the previous behaviour may be in the middle of an update, which must not continue
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;
     }

@@ -19,7 +19,7 @@ public class KestrySprite : Component
     [Authored] private string _currentSprite = "";
     [Authored] public bool UsingOriginalMaterial = true;
     [Authored] private bool _useVertexColor = true;
-    /// <summary>An index from old content, in which sprites had no names; -1 if it is not used.</summary>
+    /// <summary>The index of the sprite in old content, where sprites had no names. -1 if there is none.</summary>
     [Authored] private int _spriteId = -1;
 
     private Mesh? _mesh;
@@ -27,7 +27,7 @@ public class KestrySprite : Component
     private AtlasDataResolution? _resolution;
     private MeshRenderer? _meshRenderer;
     private Bundle? _materialBundle;
-    private bool _mustReleaseMaterial;                      // true if it was loaded from the content system by its key
+    private bool _mustReleaseMaterial;                      // true if the material was loaded from the content system by its key
 
     static KestrySprite() => Statics.Resetting += static () =>
     {
@@ -309,12 +309,12 @@ public class KestrySprite : Component
     {
         if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial || ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
         if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = atlasMaterial;
-        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture; // a copy, because other renderers may use the same material
+        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture; // changes only this renderer's copy of the material
     }
 
     /// <summary>
-    /// False if other code has set a custom material. True for a material that this component has set, and for the atlas material in the default resolution,
-    /// which content may already contain.
+    /// False if other code has set a custom material. True for a material that this component has set. Also true for the atlas material in the default
+    /// resolution, because content may already contain it.
     /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {

@@ -5,7 +5,7 @@ namespace Kestry.Sprites;
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
-    private int _playbackId;                                // changes when a clip is started or stopped, which event handlers may do
+    private int _playbackId;                                // changes with each start and stop; shows whether an event handler has started or stopped a clip
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }
     public KestrySpriteAnimationClip? CurrentClip { get; protected set; }
@@ -61,7 +61,10 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
 
     protected abstract int GetNextFrame(out bool animCompleted);
 
-    /// <summary>Also raises the events of all frames since the previous one, counted forwards even if the clip is played in reverse.</summary>
+    /// <summary>
+    /// Shows a frame. Raises its event and those of all frames between the previous one and this one. These are counted forwards, even if the clip is played
+    /// in reverse.
+    /// </summary>
     protected virtual void SetFrame(int nextFrame)
     {
         if (nextFrame == PreviousFrame || CurrentClip is not { } clip || clip.ClipFrames.Count == 0) return;

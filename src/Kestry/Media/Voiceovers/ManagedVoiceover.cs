@@ -35,14 +35,14 @@ public sealed class ManagedVoiceover
 
     private bool OwnsSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
 
-    /// <summary>True if the asset is the same voiceover as the requested one, of which <see cref="Resource"/> is a copy.</summary>
+    /// <summary>Returns whether this request is for the given voiceover. Compares by value, because <see cref="Resource"/> is a copy.</summary>
     public bool IsFor(VoiceoverResource? resource) => Resource.Equals(resource);
 
     public void Play()
     {
         if (AudioSource == null || Resource.AudioClip is not { } clip) return;
         _audioClip = clip;
-        AudioSource.Clip = null;                            // forgets the position of a paused clip
+        AudioSource.Clip = null;                            // resets the playback position, in case the same clip was paused before
         AudioSource.Clip = clip;
         AudioSource.Group = null;                           // not in the default group, because only VoiceoverManager pauses voiceovers
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;

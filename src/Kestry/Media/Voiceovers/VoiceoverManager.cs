@@ -4,8 +4,8 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Voiceovers;
 
 /// <summary>
-/// Decides when voiceovers are played. When its delay is over, a voiceover is started, queued or ignored, or it interrupts the current one. An ignored
-/// voiceover still calls its start and end callbacks, so that no caller waits for them forever. A cancelled voiceover calls none.
+/// Decides when voiceovers are played. When the delay of a voiceover is over, it is started, queued or ignored, or it interrupts the current one. The start
+/// and end callbacks are also called for an ignored voiceover, because callers may wait for them, but not for a cancelled one.
 /// </summary>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
@@ -18,7 +18,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private readonly List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
     private readonly List<Cooldown> _disabledVoiceovers = [];
 
-    /// <summary>Copies of the requested collections. They remember what they played last, until the next scene is loaded.</summary>
+    /// <summary>Copies of the requested collections. Each copy stores which of its voiceovers were played, until the next scene is loaded.</summary>
     private readonly List<VoiceoverResourceCollection> _cachedCollections = [];
 
     private ManagedVoiceover? _currentVoiceover;
@@ -121,7 +121,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        if (App.IsFocused) UpdateMusicVolume(elapsed);       // without focus voiceovers are paused, and the music would get louder
+        if (App.IsFocused) UpdateMusicVolume(elapsed);       // without focus, voiceovers are paused; the music must not get louder then
         if (IsPaused) return;
         EndFinished(elapsed);
         UpdateCooldowns(elapsed);
@@ -133,7 +133,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         foreach (var voiceover in _activeVoiceovers) voiceover.PlaybackTime += elapsed;
         for (int i = 0; i < _activeVoiceovers.Count; i++)
             if (_activeVoiceovers[i] is var voiceover && (!IsEnabled || voiceover.PlaybackTime >= voiceover.PlaybackDuration)) End(voiceover, isStopped: false);
-        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // the voiceover that the queue was waiting for may have been removed
+        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // needed if the voiceover that the queue was waiting for has been removed
     }
 
     private void UpdateCooldowns(double elapsed)
@@ -155,7 +155,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             voiceover.IsDue = !IsEnabled || voiceover.DelayTime >= voiceover.DelayDuration;
             voiceover.DelayTime += elapsed;
         }
-        // The callbacks of each voiceover may add or remove others, so start again from the beginning.
+        // The callbacks may add or remove other voiceovers, so start again from the beginning after each one.
         for (int i = 0; i < _pendingVoiceovers.Count;)
         {
             var voiceover = _pendingVoiceovers[i];
@@ -211,7 +211,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // The cooldown of a sequence starts again with each of its voiceovers, so it counts from the last one.
+        // Remove the old cooldown, so that a new one can start: the cooldown of a sequence counts from its last voiceover.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -251,7 +251,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- End of a voiceover ----
 
-    /// <param name="isInterrupted">The queue keeps waiting, because the voiceover that interrupts this one starts now.</param>
+    /// <param name="isInterrupted">True if another voiceover interrupts this one. The next voiceover in the queue is not started then.</param>
     private void End(ManagedVoiceover voiceover, bool isStopped, bool isInterrupted = false)
     {
         _postPlaybackDelay = voiceover.PostPlaybackDelayDuration;
@@ -271,7 +271,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // A voiceover that was ignored may also be part of the collection that is playing. Its clip must stay loaded then.
+        // OnEnded unloads the clip. Don't call it if this request was ignored, and its clip is still playing as part of the current collection.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }
@@ -347,7 +347,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void ClearDelayed() => Clear(_pendingVoiceovers);
     public void ClearQueued() => Clear(_queuedVoiceovers);
 
-    /// <summary>Random voiceovers and sequences start again from their beginning.</summary>
+    /// <summary>Forgets which voiceovers of each collection were played. Sequences start again from their beginning.</summary>
     public void ClearCached() => _cachedCollections.Clear();
     public void ClearSpecificVOFromCache(VoiceoverResource voResource) => _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
 
@@ -383,7 +383,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void Pause() => AudioPause.Request(this, Sounds.Narrator);
     public void Resume() => AudioPause.Release(this);
 
-    // An app that is paused has no focus either.
+    // Also called when the app is paused, because it loses the focus then.
     protected override void OnFocused(bool focused) => UpdatePause();
 
     private void UpdatePause()

@@ -2,7 +2,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Base class of behaviours that run on certain events of their state, which are chosen in the content.</summary>
+/// <summary>Base class of behaviours that run on events of their state, such as its start or end. The events are selected in the content.</summary>
 public abstract class StateEventBehaviour : AnimatorBehaviour
 {
     [Authored] private StateMachineBehaviourFlags _flags = None;
@@ -58,7 +58,7 @@ public sealed class IntParameterRandomizer : AnimatorModifier
 {
     [Authored] private AnimatorParameter _parameter = new();
     [Authored] private int _minimum = 0;
-    /// <summary>Inclusive.</summary>
+    /// <summary>Inclusive: the random number can be equal to the maximum.</summary>
     [Authored] private int _maximum = 0;
 
     public override void Apply(Animator animator)

@@ -3,7 +3,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Raises events for an animator state: C# events for scenes, and event assets.</summary>
+/// <summary>Raises events of an animator state, such as its start and end. Each is raised as a C# event and as an event asset.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
 {

@@ -46,7 +46,7 @@ public sealed class AnimatorStateMachineEventArgs : IAnimatorStateMachineEventAr
     }
 }
 
-// Event assets, which animator controllers raise and scenes handle without a reference to each other.
+// Event assets: an animator controller raises the event, and a scene handles it. Neither needs a reference to the other.
 
 public sealed class ScriptableAnimatorStateEvent : ScriptableEvent<IAnimatorStateEventArgs>;
 public sealed class ScriptableAnimatorStateMachineEvent : ScriptableEvent<IAnimatorStateMachineEventArgs>;

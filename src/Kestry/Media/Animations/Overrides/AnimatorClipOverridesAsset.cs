@@ -5,7 +5,7 @@ namespace Kestry.Animations;
 public sealed class AnimatorClipOverridesAsset : SettingsAsset
 {
     [Authored] public OverrideController? Controller { get; set; }
-    /// <summary>Clips that are not in this asset keep their earlier overrides. Otherwise, the animator plays its own clips for them.</summary>
+    /// <summary>If true, clips that are not in this asset keep their earlier overrides. If false, the animator plays its own clips instead of them.</summary>
     [Authored] public bool IsAdditive { get; set; }
 }
 

@@ -3,8 +3,8 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>
-/// Keeps the overrides of an animator in the order in which they were requested, and applies them in the order in which they were loaded. Reverting an
-/// override removes only that one, even if others were applied after it.
+/// A history of the overrides of an animator. They are listed in the order in which they were requested, but applied in the order in which they have been
+/// loaded. Reverting an override removes only that one, even if others were applied after it.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class
@@ -51,7 +51,7 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
     private void OnUnloaded(IAsyncCommand command)
     {
         int index = _bound.IndexOf((LoadAssetReferenceCommand<TAsset>)command);
-        if (index < 0) return;                              // it had not been loaded yet
+        if (index < 0) return;                              // the asset was not loaded yet, so its override was never applied
         for (int i = index; i < _bound.Count; i++) _bindings.RevertPrevious();
         _bound.RemoveAt(index);
         for (int i = index; i < _bound.Count; i++) Bind(_bound[i]);

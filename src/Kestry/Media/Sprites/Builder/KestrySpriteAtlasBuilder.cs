@@ -43,7 +43,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
     [Authored] private KestrySpriteAtlasBuildSettings _settings = new();
     [Authored] private KestrySpriteAtlasData? _atlasData;
 
-    // Settings from old content, which are now in _settings.
+    // Settings in the format of old content. CheckSettingsFormat copies them to _settings.
     [Authored] public KestrySpriteShaderType ShaderType = KestrySpriteShaderType.BlendAlpha;
     [Authored] public Shader? CustomShader;
     [Authored] public bool FixBilinearFiltering = true;
@@ -68,7 +68,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
-    /// <summary>Describes the first page in the largest resolution, as do the next two properties. Updated by each build.</summary>
+    /// <summary>Width of the first page in the largest resolution. Each build updates this and the next two properties, which describe the same page.</summary>
     [Authored] public int FinalAtlasWidth { get; set; }
     [Authored] public int FinalAtlasHeight { get; set; }
     [Authored] public float FinalAtlasWastage { get; set; }
