@@ -20,14 +20,14 @@ public sealed class Anchor : Component, IAnchor
 
     /// <summary>The authored ID. If there is none, the name of the object.</summary>
     public string ID => _id ?? Name;
-    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // authored, so that a copy of the anchor has its own attachments
+    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // copied with the object, so that a copied anchor has its own attachments
 
     /// <summary>Moves the attachment's pivot below this anchor. Its local position and rotation stay the same.</summary>
     public void AddAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
-        // An attachment has only one anchor. OnDetached is not called when it moves to another anchor: that would unload its asset.
+        // An attachment can only have one anchor, so remove it from its previous one. Don't call OnDetached, which would unload the attachment's asset.
         if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment)) Guard.Raise(previous.AttachmentRemoved, previous, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
@@ -61,7 +61,7 @@ public sealed class AnchorCollection : Component
 
     public IReadOnlyList<Anchor> Anchors => _anchors;
 
-    /// <summary>Events of the new anchor are only forwarded after this component has been enabled the next time.</summary>
+    /// <summary>Events of the new anchor are not forwarded until the next time that this component is enabled.</summary>
     public void AddAnchor(Anchor anchor)
     {
         ArgumentNullException.ThrowIfNull(anchor);

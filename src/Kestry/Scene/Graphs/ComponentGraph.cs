@@ -7,7 +7,7 @@ public enum CostFunctionType { None, Custom, Distance, Equidistance }
 /// <summary>Which items are connected: each with all others, or each with the next one, as a ring or a line, in both directions or only one.</summary>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
-/// <summary>A graph of components in a scene. It is built once, when the scene is loaded. If a component moves later, the costs do not change.</summary>
+/// <summary>A graph of components in a scene. It is built when the scene is loaded. If a component moves later, the costs of its edges stay the same.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {
@@ -22,10 +22,10 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>Raised when an item has moved. Never raised for complete graphs that use distances as costs.</summary>
+    /// <summary>Raised when an item has moved, except in complete graphs that use distances as costs.</summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
-    // Changes take effect when the graph is built, except for the update interval.
+    // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is used immediately.
     public CostFunctionType CostFunction { get => _costFunction; set => _costFunction = value; }
     public TopologyType Topology { get => _topology; set => _topology = value; }
     public int UpdateInterval { get => _updateInterval; set => _updateInterval = value; }

@@ -51,7 +51,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>The last position that was passed to <see cref="Refresh"/> without an offset.</summary>
+    /// <summary>Position of the volume in the last call of <see cref="Refresh"/> whose offset was 0.</summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

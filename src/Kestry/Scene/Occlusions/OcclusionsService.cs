@@ -13,7 +13,7 @@ public interface IOcclusionsService
 /// <summary>Checks in each frame which objects are hidden from the observer, and which objects hide them.</summary>
 public sealed class OcclusionsService : IOcclusionsService, IDisposable
 {
-    /// <summary>Number of hits from which an object counts as hidden. A single hit may be the object's own collider.</summary>
+    /// <summary>An object is hidden if at least this many colliders are between it and the observer. A single hit may be the object's own collider.</summary>
     private const int HidingHits = 2;
 
     private readonly int _layerMask;
@@ -23,7 +23,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
 
     public Transform? Observer { private get; set; }
 
-    /// <summary>Checks no layer at all, so no object ever counts as hidden.</summary>
+    /// <summary>Creates a service that does not check any layer, so that no object ever counts as hidden.</summary>
     public OcclusionsService() : this("") { }
 
     /// <param name="layerName">The layer with the colliders of all occluders and occludable objects.</param>
@@ -82,7 +82,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         catch (Exception e)
         {
             Log.Exception(e, occludable);
-            _occludables.Remove(occludable);                 // otherwise it would fail in each frame
+            _occludables.Remove(occludable);                 // or the same exception would be thrown in each frame
             return;
         }
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();

@@ -8,7 +8,8 @@ namespace Kestry.Proxies.GameObjects;
 /// </summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
-    [Authored] private SceneObject? _shown;                  // a copied proxy contains a copy of this instance, and uses it until its own one is loaded
+    // The current instance. Copying a proxy also copies this object, and the new proxy shows the copy until it has loaded an instance of its own.
+    [Authored] private SceneObject? _shown;
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
 
@@ -42,7 +43,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            if (Data.SerializeData) UpdateProxyPosition();   // the next instance has to appear where the player left this one
+            if (Data.SerializeData) UpdateProxyPosition();   // saves where the player left this instance, so that the next one appears there
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;

@@ -4,8 +4,8 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// A placeholder for a large asset. The proxy knows the asset, its position, and the ID under which its state is saved. Probes request the asset to be
-/// loaded, shown, hidden and unloaded, depending on their distance. Requests can be made at any time; they are carried out one after another.
+/// A placeholder for a large asset. The proxy stores a reference to the asset, its position, and the ID under which its state is saved. Probes request that
+/// the asset is loaded, shown, hidden or unloaded, depending on their distance. Requests can be made at any time, and are carried out one after another.
 /// </summary>
 public abstract class ObjectProxy : Component
 {
@@ -13,7 +13,7 @@ public abstract class ObjectProxy : Component
     public static MessagePackSerializer Serializer { get; } = new();
 
     [Authored] private SerializableGuid? _id = null;
-    /// <summary>The ID of this object in earlier versions of the app. Its saved data is used as long as there is none for the current ID.</summary>
+    /// <summary>The ID of this object in earlier versions of the app. If there is no saved data for the current ID, the data of this one is used.</summary>
     [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
 

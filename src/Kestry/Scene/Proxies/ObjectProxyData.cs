@@ -27,7 +27,7 @@ public class ObjectProxyData
     internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
         && IsSize(Scale.X, authoredScale?.X) && IsSize(Scale.Y, authoredScale?.Y) && IsSize(Scale.Z, authoredScale?.Z);
 
-    // Objects with an authored scale of 0 grow during the game.
+    // An object whose authored scale is 0 grows during the game. Its saved scale can't be compared with the authored one, but must be from 0.01 to 100.
     private static bool IsSize(float scale, float? authored) => scale == authored || (authored is { } nonZero and not 0 ? scale / nonZero is >= 0.1f and <= 10 : Math.Abs(scale) is >= 0.01f and <= 100);
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;

@@ -5,8 +5,8 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// Carries out the requests to a proxy, one at a time and in the order in which they were made. A request that is already queued is not added again, and
-/// removes its opposite from the queue. Requests that have become unnecessary are skipped. So probes can repeat their requests in each frame.
+/// Carries out the requests to a proxy, one at a time and in the order in which they were made. Probes can repeat their requests in each frame: a request is
+/// only queued once, and skipped if it has become unnecessary. A new request also removes its opposite from the queue, such as "hide" for "show".
 /// </summary>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
@@ -26,7 +26,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>If false, saved data is not read.</summary>
+    /// <summary>If false, the proxy does not read its saved data. Derived classes can override this.</summary>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
@@ -92,7 +92,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Enqueue(_activatingState!);
     }
 
-    // Before the first request, there is nothing to hide or unload.
+    // Before the first request has called Initialize, nothing is loaded that could be hidden or unloaded.
     public override void Deactivate()
     {
         if (_isInitialized) Enqueue(_deactivatingState!);
@@ -124,7 +124,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // otherwise it would create the file again
+        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // a queued request to save would create the file again
         Scribe.Delete(path);
     }
 
@@ -149,10 +149,11 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
             Log.Warning($"The saved position, rotation or scale of \"{Name}\" is invalid. The object is reset", this);
             return;
         }
-        (record.ID, record.SerializeData) = (ID, true);      // certain, whatever a damaged file says: otherwise it would not have been read
+        // These two values are certain: otherwise, the file would not have been read. A damaged file may contain wrong ones.
+        (record.ID, record.SerializeData) = (ID, true);
         _data = record;
         if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
-        else record.AssetReference = _assetReference;        // in a damaged file, a single wrong bit can name an asset that does not exist
+        else record.AssetReference = _assetReference;        // ignores an asset that does not exist, which a damaged file may name
         if (record.Name is { } name) Name = name;
         Transform.LocalPosition = record.Position;
         Transform.LocalEuler = record.Rotation;
@@ -230,7 +231,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private void OnStateExited(IState state)
     {
-        if (state == _idleState) return;                     // the next request starts right after this
+        if (state == _idleState) return;                     // ProcessQueue is already starting the next request
         if (state == _activatingState)
         {
             IsActive = true;
@@ -246,7 +247,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     protected void OnLoadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        // If this throws an exception, the instance is not set up completely, but the proxy still processes its next request.
+        // Even if this throws an exception and the instance is not set up completely, the proxy has to process its next request.
         if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 

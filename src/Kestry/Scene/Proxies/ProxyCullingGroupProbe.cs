@@ -76,7 +76,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         Subscribe();
     }
 
-    /// <summary>Not checked earlier: code that creates a probe sets these properties after <see cref="OnWake"/>.</summary>
+    /// <summary>Checks the settings here and not in <see cref="OnWake"/>, because code that creates a probe can only set them after that.</summary>
     protected override void OnStart()
     {
         if (_proxyGroup == null) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_proxyGroup\" loads nothing");
@@ -152,7 +152,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             }
             if (proxy.IsAwaitingData)
             {
-                status.ExpectedLoadedCount++;                // its saved position may be near
+                status.ExpectedLoadedCount++;                // the saved data may contain a position near the probe
                 continue;
             }
             if (proxy.HasFailed || band > Far) continue;
@@ -193,7 +193,10 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         }
     }
 
-    /// <summary>Only used by probes with a camera. Changes the proxy immediately, without waiting for <see cref="RefreshProxies"/>.</summary>
+    /// <summary>
+    /// Called when the distance band of a proxy has changed. Loads, shows or unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>.
+    /// Only used by probes with a camera.
+    /// </summary>
     private void OnBandChanged(int index, int band)
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;

@@ -26,7 +26,7 @@ public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
     }
 }
 
-/// <summary>Loads and shows the proxies of a graph. What counts is the length of the path to a proxy, not its distance.</summary>
+/// <summary>Loads and shows the proxies of a graph that are near the probe. Distances are measured along the edges of the graph.</summary>
 public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 {
     private static readonly List<ProxyGraphProbe> s_probes = [];

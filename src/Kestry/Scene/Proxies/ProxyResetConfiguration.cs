@@ -33,7 +33,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
         {
             if (request.ID is not { } id || processed.Contains(id)) continue;
             foreach (var proxy in request.ProxyGuids ?? [])
-                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));  // converted to an ID first, so that no other file can be deleted
+                // Each name is converted to a GUID before it becomes part of a path, so the configuration can't delete any other files.
+                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));
             processed.Add(id);
         }
         if (processed.Count > previousCount) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
@@ -49,7 +50,7 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     public sealed class Request
     {
         public string? ID { get; set; }
-        /// <summary>GUIDs, or names like "Beach/RedBucket" that content uses instead.</summary>
+        /// <summary>The IDs of proxies: GUIDs, or names such as "Beach/RedBucket", which are converted to GUIDs.</summary>
         public string[]? ProxyGuids { get; set; }
     }
 }

@@ -3,8 +3,8 @@ using Kestry.States;
 namespace Kestry.Proxies.States;
 
 /// <summary>
-/// A request that a proxy is carrying out. It has to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, and to set <see cref="IsDone"/> when it has
-/// finished, immediately or in a later frame. Without <see cref="BeginWork"/>, the state never ends.
+/// A request that a proxy is carrying out. Derived classes have to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, or the state never ends. When
+/// the work is finished, immediately or in a later frame, they have to set <see cref="IsDone"/>.
 /// </summary>
 public abstract class ObjectProxyState(string name) : State(name)
 {
@@ -12,7 +12,7 @@ public abstract class ObjectProxyState(string name) : State(name)
 
     public object? AssetInstance { get; set; }
     public AssetReference? AssetReference { get; set; }
-    /// <summary>The state machine of the proxy. While a request is being carried out, it updates this state automatically.</summary>
+    /// <summary>The state machine of the proxy. It is only updated automatically while a request is being carried out.</summary>
     public StateMachine? StateMachine { get; set; }
 
     protected bool IsDone { get; set; }
@@ -73,7 +73,7 @@ public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string
     {
         base.Enter();
         BeginWork();
-        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // fails if no formatter is registered for the data type
+        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // throws if no formatter is registered for the data type
         IsDone = true;
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.Scenes;
 
-/// <summary>A proxy for a whole scene, which is loaded in addition to the others. Its state is not saved.</summary>
+/// <summary>A proxy for a whole scene, which is loaded in addition to the scenes that are already open. Its state is not saved.</summary>
 /// <remarks>Not used by this app.</remarks>
 public class SceneProxy : ObjectProxy<ObjectProxyData>
 {

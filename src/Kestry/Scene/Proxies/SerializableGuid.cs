@@ -5,8 +5,8 @@ using System.Text;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// A GUID that is stored as 36 lowercase characters, whatever format it was created from. Content can also use any other text, such as "Beach/RedBucket",
-/// which is always converted to the same GUID.
+/// A GUID that is stored as 36 lowercase characters, whatever format it was created from. Content can use any other text instead, such as
+/// "Beach/RedBucket". The same text is always converted to the same GUID.
 /// </summary>
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable

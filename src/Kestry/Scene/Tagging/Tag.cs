@@ -6,9 +6,9 @@ using Newtonsoft.Json;
 namespace Kestry.Tagging;
 
 /// <summary>
-/// A name by which objects and components are found. They add themselves to a tag; tags with the same value have the same objects. Each feature declares its
-/// tags as constants in a class of its own. Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"]. Content cannot
-/// use tags that are not declared.
+/// A name by which objects and components can be found, once they have been added to the tag. Tags with the same value share their objects. Each feature
+/// declares its tags as constants in a class of its own. Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"].
+/// Content cannot use tags that are not declared.
 /// </summary>
 /// <example><code>
 /// public sealed class GardenTags(string value) : Tag(value)
@@ -91,7 +91,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
-    /// <summary>Declares all tags. A constant does not exist before its class has been used, but its name may already occur in a file.</summary>
+    /// <summary>Declares all tags. Otherwise, the constants of a class would not exist before its first use, but files may contain their names.</summary>
     private static void DeclareAll()
     {
         var tagAssembly = typeof(Tag).Assembly;

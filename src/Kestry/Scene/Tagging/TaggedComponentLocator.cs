@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>Finds components by tag. They must have been added to the tag themselves; the tags of their objects are ignored.</summary>
+/// <summary>Finds components by tag. Only finds components that were added to the tag themselves, not those whose object has the tag.</summary>
 public sealed class TaggedComponentLocator
 {
     private readonly List<Component> _buffer = [];

@@ -1,8 +1,8 @@
 namespace Kestry.Tagging;
 
 /// <summary>
-/// Finds objects by tag and position. Each locator reuses one list, so a callback must not call the locator that is calling it.
-/// </summary>
+/// Finds objects by tag and position. Each locator reuses one list for all of its searches, so a callback of <see cref="ForEach"/> must not use the same
+/// locator.
 public sealed class TaggedGameObjectLocator
 {
     private readonly List<SceneObject> _buffer = [];

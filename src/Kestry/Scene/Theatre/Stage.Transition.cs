@@ -16,7 +16,7 @@ public partial class Stage
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
 
-    /// <summary>The camera whose image covers the transition.</summary>
+    /// <summary>The camera that takes the still image. Only needed if the app has no loading screens.</summary>
     public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()
@@ -63,7 +63,7 @@ public partial class Stage
         CoverView();
         _transitionDeadline = Clock.UnscaledTime + LoadingTimeout;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
-        _transitionProbe.Object.SetActive(false);            // resets its status, which is still that of the previous position
+        _transitionProbe.Object.SetActive(false);            // resets the status of the probe, which still describes its previous position
         _transitionProbe.Object.SetActive(true);
     }
 
@@ -87,7 +87,7 @@ public partial class Stage
         }
         catch
         {
-            // Another loading screen is open, maybe for a transition of this stage. Unsubscribe, so that this call does not affect it.
+            // Another loading screen is already open, maybe for a transition of this stage. Undo the subscription, so that the failed call has no effect.
             screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }

@@ -14,7 +14,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
     private const float LoadingTimeout = 30;
 
-    /// <summary>The scene of each stage and object that was loaded in this session, by the stage's name or the object's ID. Used to find duplicates.</summary>
+    /// <summary>Used to find duplicates. Contains the scene of each stage (by name) and each object (by ID) that was loaded in this session.</summary>
     private static readonly Dictionary<object, string> s_scenes = [];
 
     [Authored] private List<StageComposition> _stageCompositions = [];
@@ -28,7 +28,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     static Stage() => Statics.Resetting += s_scenes.Clear;
 
-    /// <summary>Raised once, when everything near the player has been loaded. All handlers are removed then, and also when the player leaves.</summary>
+    /// <summary>Raised once, when everything near the player has been loaded. Its handlers are then removed, as they are when the player leaves.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
     /// <summary>Raised when everything has been written that the last <see cref="Save"/> requested.</summary>
     public event Action? SaveCompleted;
@@ -184,7 +184,10 @@ public partial class Stage : Component, IStage, IStageSerializable
         _serializer?.Save(_stageData ?? new(), Object.Name);
     }
 
-    /// <summary>Also called for a stage that the player has left, which is not updated any more.</summary>
+    /// <summary>
+    /// Raises <see cref="SaveCompleted"/> when all objects have been saved. <see cref="StageUnloadOperation"/> also calls this method, because the
+    /// stage itself is no longer updated after the player has left.
+    /// </summary>
     internal void UpdateSaving()
     {
         if (_savingProxies is not { } saving) return;

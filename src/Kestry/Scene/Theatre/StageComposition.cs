@@ -19,7 +19,7 @@ public sealed class StageComposition : IStageSerializable
     /// <summary>True until all objects near the probe have been loaded. Always false without a probe.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
-    /// <summary>Describes the effect of a missing field. Null if both fields are set, or if neither is: then the composition has no objects.</summary>
+    /// <summary>Describes the problem if only one of the two fields is set. Null if both are set, or neither: such a composition has no objects.</summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",
@@ -55,7 +55,7 @@ public sealed class StageComposition : IStageSerializable
         ProxyGroup?.Remove(proxy);
     }
 
-    /// <param name="id">A GUID, or the name that content uses instead.</param>
+    /// <param name="id">A GUID, or a name such as "Beach/RedBucket", which is converted to a GUID.</param>
     public ObjectProxy? GetProxyByID(string id)
     {
         ArgumentNullException.ThrowIfNull(id);

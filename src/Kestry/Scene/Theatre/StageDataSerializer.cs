@@ -2,7 +2,7 @@ using Kestry.Proxies;
 
 namespace Kestry.Theatre;
 
-/// <summary>Reads and writes the saved data of a stage. If it has to save while it is reading, it saves afterwards.</summary>
+/// <summary>Reads and writes the saved data of a stage. Data that has to be saved while the file is being read is written afterwards.</summary>
 public sealed class StageDataSerializer
 {
     private StageData? _pendingData;                             // saved when reading has finished
@@ -48,7 +48,7 @@ public sealed class StageDataSerializer
         var pending = _pendingData;
         _pendingData = null;
         Data = read ?? pending;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage adds objects that were created while reading
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage adds objects that were created while the file was being read
         if (pending is not null) SaveData(path);
     }
 }

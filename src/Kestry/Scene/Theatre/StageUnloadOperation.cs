@@ -28,7 +28,10 @@ public sealed class StageUnloadOperation
         _timer.Start();
     }
 
-    /// <summary>Waits until all code that closes the stage has run. After that, the next stage must not show or find any of its objects.</summary>
+    /// <summary>
+    /// Hides the stage, so that the next one neither shows nor finds its objects. Waits for the end of the frame first, when all code that closes the stage has
+    /// run.
+    /// </summary>
     private IEnumerator HideStage()
     {
         yield return Wait.EndOfFrame;

@@ -6,7 +6,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     /// <summary>If not authored, the colliders on the same object are used.</summary>
     [Authored] private List<TCollider>? _colliders = null;
     [Authored] private IntersectionTriggerEventFlags _eventMask;
-    /// <summary>True if the trigger moves all the time. Events are then raised no matter whether the trigger or the other object has moved.</summary>
+    /// <summary>True for a trigger that moves all the time. Events are then raised even if the trigger has moved and not the other object.</summary>
     [Authored] private bool _isDynamic = false;
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private Listeners<IIntersectionTrigger, SceneObject> _entered = new();
@@ -30,7 +30,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     public bool Contains(Vector3 point) => Bounds.Exists(box => box.Contains(point));
     public static bool Contains(LayerMask layerMask, int layerIndex) => layerMask.Has(layerIndex);
 
-    /// <summary>Some of the colliders may have been destroyed.</summary>
+    /// <summary>May contain colliders that have been destroyed.</summary>
     protected List<TCollider> Colliders => _colliders ?? [];
     protected abstract Box BoundsOf(TCollider collider);
 
@@ -67,8 +67,8 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     }
 
     /// <summary>
-    /// Returns false for an event that was caused by a movement of the trigger, not of the other object. That is assumed if the trigger has moved again within
-    /// one physics step.
+    /// Returns false while the trigger itself is moving, because an event is then probably caused by that movement and not by the other object. The trigger
+    /// counts as moving if its transform has changed again within one physics step.
     /// </summary>
     private bool ShouldRaiseEvents()
     {
@@ -82,7 +82,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 }
 
 /// <summary>
-/// A trigger with 3D colliders. <c>Entered</c> is raised for each of them that an object enters, but <c>Exited</c> only when the object has left all of them.
+/// A trigger with 3D colliders. <c>Entered</c> is raised for each collider that an object enters, but <c>Exited</c> only when it has left all of them.
 /// </summary>
 public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 {

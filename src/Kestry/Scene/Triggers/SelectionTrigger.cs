@@ -32,7 +32,7 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         if (EventSystem.Current is { } system && system.Selected == Object) system.Select(null);
     }
 
-    /// <summary>Another object may have been selected while this trigger was disabled.</summary>
+    /// <summary>Resets <see cref="IsSelected"/> if another object was selected while this trigger was disabled.</summary>
     protected override void OnEnabled() => IsSelected &= EventSystem.Current?.Selected == Object;
 
     void ISelectHandler.OnSelect(EventData e)
