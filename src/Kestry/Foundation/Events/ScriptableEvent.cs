@@ -1,6 +1,6 @@
 namespace Kestry.Events;
 
-/// <summary>An event that is stored as a settings file, so that components can raise and handle it without knowing each other.</summary>
+/// <summary>An event that is stored as a settings file, so that components can raise and handle it without references to each other.</summary>
 public abstract class ScriptableEvent : SettingsAsset
 {
     public abstract void Invoke();

@@ -7,7 +7,7 @@ public static class DateTimeExtensions
     public static DateTime FromUnixTimeInSeconds(double seconds) => s_epoch.AddSeconds(seconds);
     public static DateTime FromUnixTimeInMilliseconds(double milliseconds) => s_epoch.AddMilliseconds(milliseconds);
 
-    /// <summary>In whole seconds. Local times are not converted to UTC.</summary>
+    /// <summary>Returns the whole seconds since the start of 1970. Local times are not converted to UTC.</summary>
     public static long ToUnixTime(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerSecond;
     public static long ToUnixTimeMilliseconds(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
 }

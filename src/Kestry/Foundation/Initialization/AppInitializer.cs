@@ -37,7 +37,7 @@ public sealed class AppInitializer : Component
 
     private void Process(Queue<ModuleInitializer?> queue)
     {
-        if (!queue.TryDequeue(out var next)) return;         // the last module has not reported success yet
+        if (!queue.TryDequeue(out var next)) return;         // all modules were started, but the last one has not reported success yet
         _currentInitializer = next;
         if (next == null) return;
         next.Succeeded -= OnSucceeded;
@@ -47,7 +47,7 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // The current initializer is cleared when any module succeeds, even an earlier one: the game may start before the last module has reported.
+    // The success of any module clears the current initializer, even if an earlier module reports it. The game may thus start before the last module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

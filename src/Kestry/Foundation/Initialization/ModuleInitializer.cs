@@ -7,7 +7,7 @@ public abstract class ModuleInitializer : ScriptableInitializer
 {
     [Authored] protected List<ModuleInitializer?> Dependencies = [];
 
-    /// <summary>Also checks whether the module itself is still initialized.</summary>
+    /// <summary>True if the initialization has succeeded, and the module is still initialized.</summary>
     public override bool IsInitialized => base.IsInitialized && IsModuleInitialized;
 
     public virtual bool IsEnabled => true;

@@ -3,7 +3,7 @@ namespace Kestry.Patterns.Observer;
 /// <summary>The observers of a subject. Can be used on its own, or by a component such as <see cref="Patterns.Observer.Subject"/>.</summary>
 public class BaseSubject : ISubject
 {
-    private readonly List<int> _nextIndices = [];                  // next observer of each notification that is running: an observer may start another one
+    private readonly List<int> _nextIndices = [];                  // for each running notification, the index of the next observer; notifications can be nested
 
     public ISubject Subject { get; }
     public List<IObserver> ObserverList { get; } = [];
@@ -22,7 +22,7 @@ public class BaseSubject : ISubject
         if (index < 0) return;
         ObserverList.RemoveAt(index);
         for (int i = 0; i < _nextIndices.Count; i++)
-            if (index < _nextIndices[i]) _nextIndices[i]--;             // otherwise the next observer would be skipped
+            if (index < _nextIndices[i]) _nextIndices[i]--;             // or a running notification would skip the next observer
     }
 
     /// <summary>Notifies the observers in the order of registration, including those that register during the notification.</summary>

@@ -17,7 +17,7 @@ public class Subject : Component, ISubject
     protected override void OnDestroyed() => _baseSubject = null;
 }
 
-/// <summary>A component that observes the subjects listed on it.</summary>
+/// <summary>A component that observes all subjects in its SubjectsList.</summary>
 public class Observer : Component, IObserver
 {
     [Authored] protected List<Subject?>? SubjectsList = null;
@@ -35,7 +35,7 @@ public class Observer : Component, IObserver
     }
 }
 
-/// <summary>A component that can be observed, and that also observes the subjects listed on it.</summary>
+/// <summary>A component that can be observed, and also observes all subjects in its SubjectsList.</summary>
 public class SubjectObserver : Subject, IObserver
 {
     [Authored] protected List<Subject?>? SubjectsList = [];

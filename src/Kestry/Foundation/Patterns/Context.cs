@@ -2,7 +2,7 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Patterns.States;
 
-/// <summary>A state machine whose states are components listed on it. When a state is done, it names the next one.</summary>
+/// <summary>A state machine whose states are the components in its list. When a state is done, it returns the ID of the next one.</summary>
 public class Context : SubjectObserver
 {
     [Authored] public List<State?>? States = [];

@@ -14,7 +14,7 @@ public sealed class StoppableCoroutine : IEnumerator
 
     public void Stop() => _task.Stop();
 
-    // The coroutine runs without these members. They are for another coroutine that waits for it.
+    // These members let another coroutine wait for this one. They are not needed to run it.
     public object Current => _task;
     public bool MoveNext() => !_task.IsDone;
     public void Reset() { }

@@ -35,7 +35,7 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
 
-    /// <summary>Creates the pool here and not in <see cref="OnWake"/>, because it may be named and filled before its object is active.</summary>
+    /// <summary>Creates the pool here and not in <see cref="OnWake"/>, because other code may name and fill it while its object is still inactive.</summary>
     public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
     protected override void OnWake() => _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();
@@ -103,7 +103,7 @@ public class GameObjectPool : Component
 /// <summary>Stores which pool an object belongs to, so that the object can be returned to it.</summary>
 public sealed class GameObjectPoolTag : Component
 {
-    [Authored] public GameObjectPool? Pool { get; set; }     // authored, so that a copy of a rented object belongs to the same pool
+    [Authored] public GameObjectPool? Pool { get; set; }     // copied with the object, so that a copy of a rented object belongs to the same pool
 
     public void Release()
     {

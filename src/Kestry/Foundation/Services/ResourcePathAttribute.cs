@@ -1,6 +1,6 @@
 namespace Kestry.Attributes;
 
-/// <summary>The resource path of the only file of a settings type.</summary>
+/// <summary>Specifies from which resource path a settings type is loaded. Such a type has only one file.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class ResourcePathAttribute : Attribute
 {

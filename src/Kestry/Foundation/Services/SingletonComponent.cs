@@ -24,7 +24,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 {
     private static T? s_instance;
 
-    // True while the app quits: the lifecycle callbacks of other objects must not create the instance again.
+    // True while the app quits. The instance is not created again then, even if a lifecycle callback of another object accesses it.
     private static bool s_isClosing;
 
     static SingletonComponent()
@@ -40,7 +40,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 
     private static void OnQuitting() => s_isClosing = true;
 
-    /// <summary>Null only while the app quits, if there is no instance or it was already destroyed.</summary>
+    /// <summary>Created on first access. Only null while the app quits, if the instance was already destroyed or never created.</summary>
     public static T Instance
     {
         get
@@ -66,7 +66,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         if (!IsInstanceNull || s_isClosing) return;
         var found = Objects.FindFirst<T>();
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        // The root object of a view is named like its scene. It must be unloaded with that scene, because other objects there belong to it.
+        // Keep the instance when scenes change, except on the root object of a view. That object has the same name as its scene, and is unloaded with it.
         if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }

@@ -3,7 +3,7 @@ namespace Kestry.Splines.Extensions;
 public static class ISplineExtensions
 {
     /// <summary>
-    /// Returns points at evenly spaced values of t, without the end of the curve. Null if the curve has no control points.
+    /// Returns points at evenly spaced values of t, from 0 to just before 1: the end of the curve is not included. Null if the curve has no control points.
     /// </summary>
     public static T[]? Rasterize<T>(this ISpline<T> self, int steps)
     {
@@ -26,7 +26,7 @@ public static class ISplineExtensions
         return length;
     }
 
-    /// <summary>Returns the lengths from the start of the curve to evenly spaced values of t. The first length is 0, the last one that of the curve.</summary>
+    /// <summary>Returns the lengths from the start of the curve to evenly spaced values of t. The last one is the length of the whole curve.</summary>
     public static float[] CalculateArcLengths<T>(this ISpline<T> self, int count)
     {
         ArgumentNullException.ThrowIfNull(self);

@@ -19,7 +19,7 @@ public interface ISpline<TPoint>
     IReadOnlyList<TPoint>? ControlPoints { get; }
     SplinePointDistanceFunction<TPoint>? DistanceFunction { get; }
     TPoint GetControlPoint(int index);
-    /// <summary>Returns the point at <paramref name="t"/>, from 0 (start) to 1 (end). Equal steps of t are not equally long.</summary>
+    /// <summary>Returns the point at <paramref name="t"/>, from 0 (start) to 1 (end). Equal steps of t can cover different distances.</summary>
     TPoint GetPoint(float t);
     void SetControlPoint(int index, TPoint point);
     void SetControlPoints(IEnumerable<TPoint> points);
@@ -65,7 +65,7 @@ public abstract class Spline : ISpline<SplinePoint>
     private void Fill(IEnumerable<SplinePoint> points, string name)
     {
         ArgumentNullException.ThrowIfNull(points, name);
-        SplinePoint[] all = [.. points];                     // copied first, because they may come from this list
+        SplinePoint[] all = [.. points];                     // copied first, because the caller may have passed _controlPoints itself
         _controlPoints.Clear();
         _controlPoints.AddRange(all);
     }

@@ -55,7 +55,7 @@ public sealed class StateMachine
     {
         if (name is null)
         {
-            _state?.Exit();                                 // without a next state, the machine has no state after this
+            _state?.Exit();                                 // leaves the machine without a state, because there is no next one
             throw new ArgumentNullException(nameof(name));
         }
         if (_state is null || _nextState == name && !_isEntering)
@@ -116,7 +116,7 @@ public sealed class StateMachine
         }
         catch
         {
-            if (_nextState is not null) OnStateExited(state);           // a state that fails while exiting counts as exited
+            if (_nextState is not null) OnStateExited(state);           // a state that throws an exception while exiting counts as exited
             throw;
         }
     }
@@ -133,9 +133,9 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Raise(StateExited, state);
-        // A handler may already have set another state. A pending change then belongs to that state.
+        // If a handler has already set another state, a pending change is carried out when that state exits.
         if (_state is not null || _nextState is not { } next) return;
-        _nextState = null;                                  // cleared first, because the next state may request a change while it is being entered
+        _nextState = null;                                  // cleared first, because the next state may request another change while it is being entered
         ChangeState(next);
     }
 }

@@ -11,7 +11,7 @@ public class AutoTimer : BaseTimer
         TimingPlayerLoop.Updated += UpdateTime;
     }
 
-    /// <summary>True while the countdown has to stop for another reason than <see cref="BaseTimer.IsPaused"/>.</summary>
+    /// <summary>Derived classes can return true to halt the countdown for a reason of their own, in addition to <see cref="BaseTimer.IsPaused"/>.</summary>
     protected virtual bool IsHeld => false;
 
     public override void UpdateTime()

@@ -11,7 +11,7 @@ public class TypeSafeEnum
     private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
     private string _value = "";
 
-    /// <param name="value">Only needed for an instance that is not stored in a field.</param>
+    /// <param name="value">Only needed if the instance is not stored in a field. Otherwise, the value is the name of the field.</param>
     protected TypeSafeEnum(string value = "")
     {
         _value = value;
@@ -33,7 +33,7 @@ public class TypeSafeEnum
 
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
-        // The members do not exist before the static constructor has run.
+        // Creates the members if the class has not been used yet.
         RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
         typeSafeEnum = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(member => member.Value == value) as T;
         return typeSafeEnum is not null;

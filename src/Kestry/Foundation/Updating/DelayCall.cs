@@ -36,8 +36,8 @@ public static class DelayCall
     // ---- Delays in frames ----
 
     /// <summary>
-    /// Calls back on the second update of <see cref="UpdateRunner"/> from now: in the next frame if that component has not been updated in this frame yet,
-    /// otherwise one frame later.
+    /// Schedules a callback for the second update of <see cref="UpdateRunner"/> from now. That is in the next frame or, if <see cref="UpdateRunner"/> has
+    /// already been updated in the current frame, in the frame after that.
     /// </summary>
     public static void ByOneFrame(DelayedDelegate callback)
     {
@@ -121,14 +121,15 @@ public static class DelayCall
     private static void TimedCallsUpdate()
     {
         bool anyPending = false;
-        int count = s_timeDelayedCalls.Count;                // ignores new calls: a callback that always schedules another one would never let the frame end
+        // Read the count before the loop: a callback that always schedules another call would otherwise extend the loop forever.
+        int count = s_timeDelayedCalls.Count;
         for (int i = 0; i < count; i++)
         {
             var call = s_timeDelayedCalls[i];
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Free the slot before the call: the callback may cancel itself and schedule the next one.
+            // Clear the slot before the callback runs, which may cancel its own call and use the slot for a new one.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;
