@@ -43,7 +43,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore other characters that are being loaded. An ID without a descriptor belongs to the requested character, whose template has a different ID.
+        // Ignore characters that were not requested. If the ID has no descriptor, this is the requested character, whose template contains a different ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

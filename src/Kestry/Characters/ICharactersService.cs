@@ -7,7 +7,7 @@ public interface ICharacterDescriptor
     AssetReference? TemplateReference { get; }
 }
 
-/// <summary>Loads and unloads the playable characters, and knows which one the player controls.</summary>
+/// <summary>Loads and unloads the playable characters. The player controls one of them, the active character.</summary>
 public interface ICharactersService
 {
     event Action<ICharactersService, ICharacter>? CharacterActivated;

@@ -3,7 +3,7 @@ namespace Kestry.TouchInput;
 /// <summary>State of a touch, or of the mouse, in one frame. Positions are in screen pixels.</summary>
 public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
 
-/// <summary>A touchable object under a touch. Hits are sorted in the order in which their objects are offered the touch.</summary>
+/// <summary>A touchable object under a touch. A new touch is offered to the objects in the order in which their hits are sorted.</summary>
 public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null) : IComparable<TouchHit>
 {
     public readonly Transform ColliderTransform = colliderTransform;
@@ -13,7 +13,10 @@ public struct TouchHit(Transform colliderTransform, float distance, int fingerId
     public int FingerId { get; set; } = fingerId;
     public TouchPriority TouchPriority { get; set; } = priority;
 
-    /// <summary>Sorts by priority, then by camera, the one drawn on top first, then by distance: that can't be compared between cameras.</summary>
+    /// <summary>
+    /// Sorts by priority, then by camera: the one that is drawn on top comes first. Hits of the same camera are sorted by distance. The distances of different
+    /// cameras can't be compared.
+    /// </summary>
     public readonly int CompareTo(TouchHit other) =>
         TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)
         : Camera != other.Camera ? Camera.IsOver(other.Camera, Camera) ? 1 : -1

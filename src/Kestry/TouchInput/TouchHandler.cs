@@ -31,21 +31,21 @@ public sealed class TouchHandler
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
     /// <summary>
-    /// Maximum duration of a tap in seconds, for objects that can only be tapped. A touch that lasts longer or moves away is cancelled, and offered to the
-    /// handlers of low priority, such as the ground, as if it had begun there. If null, the object keeps each touch until it ends.
+    /// Maximum duration of a tap in seconds, for objects that can only be tapped. If a touch lasts longer or moves away, this handler loses it. The touch is
+    /// then offered to handlers of low priority, such as that of the ground, as if it had just begun. If null, the handler keeps each touch until it ends.
     /// </summary>
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>
-    /// Whether a touch sends a character to this object. The camera follows the character, so the object may move away from the finger. A touch that stays on
-    /// the object for long, or soon leaves it, therefore still counts as a tap, and a second tap at the same place as a repetition of the first.
+    /// True if a tap on this object sends a character to it. The camera follows the character, so the object may move away from under the finger. A touch that
+    /// lasts long, or soon leaves the object, therefore still counts as a tap. A second tap at the same position on the screen counts as a repetition.
     /// </summary>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }
     /// <summary>
-    /// The camera that converts between the screen and the scene: <see cref="AssignedCamera"/>, otherwise the one whose ray hit the object last, or the main
-    /// camera before the first touch. Each camera has its own scale.
+    /// The camera that converts positions between the screen and the scene: <see cref="AssignedCamera"/> or, if that is null, the camera whose ray hit the
+    /// object last. Before the first touch, this is the main camera. Another camera would give wrong positions, because each has its own scale.
     /// </summary>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
@@ -76,8 +76,8 @@ public sealed class TouchHandler
         $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
 
     /// <summary>
-    /// Returns whether a new touch is the only one. Others that end in this frame don't count, nor do later ones that begin in the same frame, as when a whole
-    /// hand touches the screen.
+    /// Returns whether a new touch counts as the only one on the screen. Ignores touches that end in this frame. If several touches begin in the same frame,
+    /// for example those of a whole hand, the first of them counts as the only one.
     /// </summary>
     private static bool IsFirst(int touchId)
     {

@@ -15,9 +15,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private const float StillDistanceSquared = 1e-10f;
     private const int QueryId = int.MinValue;                // ID of a simulated touch that only looks for objects
     private const float MaxTapDrift = 0.04f;                 // fraction of the screen's height; small children don't hold a finger still
-    private const float MaxSlippedTapSeconds = 0.6f;         // until then, a touch that slides off a walk target may still be a tap
+    private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
 
-    [Authored] private int _defaultMouseId = 0;              // the mouse button that stands for a touch, and the ID of that touch
+    [Authored] private int _defaultMouseId = 0;              // the mouse button that is handled like a touch; also the ID of that touch
 
     private readonly List<Camera> _cameras = [];
     private readonly List<TouchHandler> _touchHandlers = [];
@@ -189,7 +189,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     public void UpdateTouchInput(Func<TouchEvent, TouchEvent>? modifier = null)
     {
-        DropUnregistered();                                  // handlers that were unregistered since the last update
+        DropUnregistered();                                  // handlers may have been unregistered since the last update
         if (Input.TouchCount == 0) HandleMouse(modifier);
         else
             for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
@@ -226,7 +226,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (!_isMouseDown) return TouchPhase.Canceled;
         if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(position, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
         _isMouseDown = false;
-        return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;  // the window lost focus during the click
+        return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;  // cancelled if the window lost focus during the click
     }
 
     private bool IsInViewport(Vector2 position)
@@ -241,7 +241,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         foreach (var handler in _activeTouchHandlersToRemove)
         {
             _activeTouchHandlers.Remove(handler);
-            handler.ClaimedTouches.Clear();                  // or the handler, if registered again, could never claim these IDs again
+            handler.ClaimedTouches.Clear();                  // otherwise, the handler could not claim touches with the same IDs after it is registered again
         }
         _activeTouchHandlersToRemove.Clear();
     }
@@ -250,7 +250,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private void Handle(TouchEvent touch, Func<TouchEvent, TouchEvent>? modifier)
     {
-        if (!IsHandlingTouches) return;                      // disabled by the handler of an earlier touch in this frame
+        if (!IsHandlingTouches) return;                      // a handler has disabled touches during an earlier event of this frame
         if (modifier is not null) touch = modifier(touch);
         switch (touch.Phase)
         {
@@ -274,7 +274,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         SceneObject? topUI = null;
         var hits = maxPriority == TouchPriority.Critical ? FindUncoveredHits(touch, out topUI) : FindHits(touch);
-        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // a destroyed handler would block all others forever
+        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // a destroyed handler in the allow list would block all others forever
         for (int i = 0; i < hits.Count; i++)
         {
             if (hits[i].ColliderTransform is not { } target || target == null || !_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler) || handler.Priority < maxPriority) continue;
@@ -283,7 +283,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
-                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // the callback disabled touches, so no other end would arrive
+                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // the callback has disabled touches, so the end of this one would never be reported
                 return;
             }
             if (_touchHandlers.Contains(handler))            // the callback may have unregistered the handler
@@ -292,13 +292,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
-            if (topUI?.Transform.IsChildOf(target) == false) Input.ClaimTouchAt(touch.Position);       // or the UI behind it would receive the touch, too
+            if (topUI?.Transform.IsChildOf(target) == false) Input.ClaimTouchAt(touch.Position);       // keeps the UI behind the object from receiving the touch, too
             return;
         }
     }
 
     /// <summary>
-    /// Cancels a touch that lasts too long or moves too far for a handler that only accepts taps, and offers it to the handlers of low priority, such as the
+    /// Cancels the touch for handlers that only accept taps, if it lasts too long or moves too far. It is then offered to handlers of low priority, such as the
     /// camera control and the ground.
     /// </summary>
     private void ReofferIfNotTap(TouchEvent touch)
@@ -354,8 +354,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Removes the claim before it notifies the handler, whose callback may call <see cref="TouchHandler.CancelAllTouches"/>: it would otherwise be notified
-    /// twice of the end of this touch.
+    /// Ends a handler's claim to a touch, and notifies the handler. The claim is removed first: if the handler's callback calls
+    /// <see cref="TouchHandler.CancelAllTouches"/>, the handler would otherwise be notified twice of the end of this touch.
     /// </summary>
     private void EndClaim(int index, TouchEvent touch)
     {
@@ -382,7 +382,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     // ---- Hit testing ----
 
-    /// <summary>Runs in the next update, because an object that registers in <c>OnWake</c> may get its collider right after that.</summary>
+    /// <summary>
+    /// Warns about new handlers whose objects have no collider. Runs one update after the registration, because an object that registers in <c>OnWake</c> may
+    /// get its collider right after that.
+    /// </summary>
     private void WarnAboutMissingColliders()
     {
         foreach (var handler in _newTouchHandlers)
@@ -410,7 +413,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         return found;
     }
 
-    /// <summary>Warns if the main camera shows touchable objects there, but isn't registered: the scene looks right, but doesn't react.</summary>
+    /// <summary>Warns if the touchable objects under a touch can't react, because the main camera, which shows them, isn't registered.</summary>
     private void WarnAboutUnregisteredCamera(TouchEvent touch)
     {
         if (Camera.Main is not { Target: null } main || _cameras.Contains(main)) return;
@@ -420,8 +423,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the objects under a new touch, except those that the UI covers. Only for new ones: a touch that has started on an object in the scene may slide
-    /// under the UI.
+    /// Returns the objects under a new touch, except those that the UI covers. Not used for moves, because a touch that has started on an object in the scene
+    /// may slide under the UI.
     /// </summary>
     /// <param name="topUI">The topmost UI element under the touch, or null.</param>
     private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
@@ -430,11 +433,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _uiHits);
         found.RemoveAll(hit => _uiHits.Exists(element => element.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance)));
         topUI = _uiHits is [{ Object: { } top }, ..] ? top : null;
-        _uiHits.Clear();                                     // or the list would keep a closed view in memory
+        _uiHits.Clear();                                     // the list must not keep a closed view in memory
         return found;
     }
 
-    /// <param name="camera">The camera that casts the ray. Objects that its <see cref="KeepInSight"/> cuts open there don't block the touch.</param>
+    /// <param name="camera">The camera that casts the ray. If its <see cref="KeepInSight"/> cuts a hole into an object, touches pass through that hole.</param>
     private void AddHits3D(List<TouchHit> found, int touchId, Ray ray, int mask, Camera? camera)
     {
         var sight = camera?.Get<KeepInSight>();

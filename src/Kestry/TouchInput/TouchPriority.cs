@@ -1,15 +1,15 @@
 namespace Kestry.TouchInput;
 
 /// <summary>
-/// The order in which the objects under a new touch are offered it. Distance only matters among equal priorities: there, the nearest object comes first.
-/// Objects that the UI covers are not offered it at all.
+/// Determines the order in which a new touch is offered to the objects under it. Among objects of the same priority, the nearest one comes first. Objects that
+/// the UI covers are not offered the touch.
 /// </summary>
 public enum TouchPriority
 {
-    /// <summary>Controls from which nothing else may take a touch: directional buttons, dialogs that have to be answered.</summary>
+    /// <summary>Controls that must receive a touch before all other objects, such as directional buttons, and dialogs that have to be answered.</summary>
     Critical,
     Interface1, Interface2, Interface3,
-    /// <summary>Dragging in an editor, such as furniture or a paintbrush.</summary>
+    /// <summary>Objects that are dragged in an editor, such as furniture or a paintbrush.</summary>
     Interface4,
     /// <summary>Answer buttons of a dialog.</summary>
     Interface5,
@@ -22,10 +22,11 @@ public enum TouchPriority
     /// <summary>Other objects that can be tapped or carried, and lines to trace.</summary>
     Medium,
     /// <summary>
-    /// Camera control. From here on, handlers are also offered touches that were too long for a tap, see <see cref="TouchHandler.TapTimeout"/>.
+    /// Camera control. Handlers of this and all lower priorities are also offered touches that have turned out to be too long for a tap. See
+    /// <see cref="TouchHandler.TapTimeout"/>.
     /// </summary>
     Low,
     Low2,
-    /// <summary>The default, as for buttons in the scene. Also for the ground, where a tap sends the player character.</summary>
+    /// <summary>The default priority, for example of buttons in the scene. Also used for the ground, where a tap sends the player character.</summary>
     Lowest
 }

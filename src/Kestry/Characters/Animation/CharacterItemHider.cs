@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>Hides items of a character while it is waiting.</summary>
+/// <summary>Hides items of a character while its animator is in the waiting state.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CharacterItemHider : Component
 {

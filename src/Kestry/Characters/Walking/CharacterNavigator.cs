@@ -4,13 +4,13 @@ using Kestry.Core;
 namespace Kestry.Characters;
 
 /// <summary>
-/// Moves its character to a destination, or after a target that the player drags. The character slows down before it arrives. While this component is
-/// disabled, the character is an obstacle for others.
+/// Moves its character to a destination, or lets it follow a target that the player drags. The character slows down before it arrives. While this component
+/// is disabled, the character is an obstacle for others.
 /// </summary>
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;      // metres from the destination of another character
+    private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;      // in metres; see ClearDestination
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
     [Authored] private Navigator? _agent = null;
@@ -90,7 +90,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         return true;
     }
 
-    /// <summary>Makes idle characters near the destination step aside. Otherwise they could stand on a hoofprint or in front of a gift.</summary>
+    /// <summary>
+    /// Makes other characters that are idle and near the destination step aside. Otherwise, they could stand on a hoofprint or in front of a gift.
+    /// </summary>
     private void ClearDestination(Vector3 destination)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
@@ -130,8 +132,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// True for the active character, or if there is none. All characters have the same target, but the player only moves one of them. The others stay where
-    /// they are, for example on a bench.
+    /// True if this is the active character, or if there is none. All characters share one target, but only the active character moves to it. The others stay
+    /// where they are, for example on a bench.
     /// </summary>
     private bool IsActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
@@ -154,7 +156,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         _decelerationDistance = _settings.DecelerationDistance;
     }
 
-    /// <summary>Limits the speed but not the direction, which has to follow the path: there may be a fence on the direct line to the destination.</summary>
+    /// <summary>
+    /// Slows the character down near its destination. Does not change its direction, which has to follow the path: there may be a fence on the direct line to
+    /// the destination.
+    /// </summary>
     protected override void Update()
     {
         if (Agent is not { Enabled: true } agent) return;
@@ -183,6 +188,6 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (!agent.FindSpaceNearby(out var position)) return;
         bool wasSent = agent.WasSent;
         SetDestination(position, false);
-        agent.WasSent = wasSent;                          // restored, because no other code has set this destination
+        agent.WasSent = wasSent;                          // undoes the change by SetDestination, because no other code has sent the character
     }
 }

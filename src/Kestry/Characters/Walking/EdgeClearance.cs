@@ -14,7 +14,7 @@ public static class EdgeClearance
         float clearance = GetClearance(destination, out var edge);
         if (clearance >= MinClearance) return destination;
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
-        // In a narrow lane, the new position could be even closer to the other side.
+        // Only use the new position if it is farther from the edge. In a narrow lane, it can be even closer to the opposite edge.
         return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 

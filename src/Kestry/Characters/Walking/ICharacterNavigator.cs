@@ -10,7 +10,7 @@ public interface ICharacterNavigator
 
     Navigator? Agent { get; }
     SceneObject? SceneObject { get; }
-    /// <summary>If false, the character only moves if the control lock is overridden.</summary>
+    /// <summary>If false, <see cref="SetDestination"/> only moves the character if its parameter "overrideControlLock" is true.</summary>
     bool IsControllable { get; set; }
     /// <summary>True while an object holds the character, such as the bench on which it sits.</summary>
     bool IsOnAnchor { get; }
@@ -20,7 +20,7 @@ public interface ICharacterNavigator
 
     /// <summary>Changes the agent's settings until <see cref="TryPopAgentSettings"/> is called.</summary>
     void PushAgentSettings(INavMeshAgentSettings settings);
-    /// <summary>Returns false if the character is not controllable and the control lock is not overridden.</summary>
+    /// <summary>Returns false if <see cref="IsControllable"/> is false and <paramref name="overrideControlLock"/> is not set.</summary>
     bool SetDestination(Vector3 position, bool overrideControlLock);
     void SetEnabled(bool isEnabled);
     void SetPosition(Vector3 position);

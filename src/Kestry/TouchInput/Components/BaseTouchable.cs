@@ -12,7 +12,7 @@ public class BaseTouchable : Subject
     public bool IsActive { get; private set; } = true;
     public bool IsTouchLocked { get; set; }
 
-    // For apps that want to group widgets; the framework doesn't use them.
+    // Apps can use these keys to group widgets. The framework itself ignores them.
     protected int GroupKey { get; set; } = -1;
     protected int ObjKey { get; set; } = -1;
 

@@ -11,7 +11,9 @@ public sealed class BlockingComponent : BaseTouchComponent
     public override void FingerCancel(TouchEvent touch) { }
 }
 
-/// <summary>Keeps touches on its object's colliders from objects of lower priority, and from those of the same priority behind it.</summary>
+/// <summary>
+/// Claims all touches on the colliders of its object, so that they do not reach objects of lower priority, or objects of the same priority behind it.
+/// </summary>
 public class TouchBlocker : Component
 {
     [Authored] public TouchPriority Priority { get; set; } = TouchPriority.Interface6;

@@ -33,7 +33,7 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
     public override void FingerEnd(TouchEvent touch)
     {
         foreach (int touchId in TouchHandler.ClaimedTouches.Keys)
-            if (IsOver(touchId)) return;                     // another touch still presses the button
+            if (IsOver(touchId)) return;                     // the button is still pressed by another touch
         if (IsOver(touch.FingerId)) ButtonObj.OnButtonFire();
         else ButtonObj.OnButtonCancel();
     }

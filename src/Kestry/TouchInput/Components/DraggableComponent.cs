@@ -3,17 +3,18 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Keeps its owner under the finger while it is dragged, on the line or plane that <see cref="Axis"/> allows. If all axes are free, or the camera looks along
-/// that plane, the owner keeps its distance from the camera instead. Other touches don't interfere: they may rest on the screen or drag another object.
+/// Lets the player drag its owner along the line or plane that <see cref="Axis"/> allows. The owner stays under the finger. If all axes are free, or the
+/// camera looks along that plane, the owner keeps its distance from the camera instead. During a drag, other touches can rest on the screen or drag
+/// other objects.
 /// </summary>
 public sealed class DraggableComponent : BaseTouchComponent
 {
-    private const float MinViewAngleSine = 0.1f;             // about 6 degrees; at a flatter angle, a small move would lead to the horizon
+    private const float MinViewAngleSine = 0.1f;             // about 6 degrees; at a flatter angle to the plane, a small drag would move the owner too far
 
-    private Vector3 _startPosition;                          // of the owner, in world space
-    private Vector3 _normal;                                 // of the plane in which the owner moves; zero if it keeps its distance from the camera
+    private Vector3 _startPosition;                          // the owner's position at the start of the drag, in world space
+    private Vector3 _normal;                                 // normal of the plane in which the owner moves; zero if the owner keeps its distance from the camera
     private Vector2 _offSet;                                 // from the owner to the touch, in pixels
-    private float _depth;                                    // distance from the camera, along its view direction
+    private float _depth;                                    // the owner's distance from the camera, along the view direction
 
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
@@ -24,7 +25,10 @@ public sealed class DraggableComponent : BaseTouchComponent
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
-    /// <summary>Unless set, the camera whose ray hit the object last, or the main camera before the first touch.</summary>
+    /// <summary>
+    /// The camera that is used to convert screen positions. If none was set, this is the camera whose ray hit the object last, or the main camera before the
+    /// first touch.
+    /// </summary>
     public Camera? AssignedCamera { get => TouchHandler.EventCamera; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; }
 
@@ -55,7 +59,10 @@ public sealed class DraggableComponent : BaseTouchComponent
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    /// <summary>Returns where to drag the owner. Null near the horizon of its plane: the owner then stays where it is until the finger comes back.</summary>
+    /// <summary>
+    /// Returns the world position to which a touch drags the owner. Null near the horizon of the owner's plane: the owner then stays where it is until the
+    /// touch has left the horizon.
+    /// </summary>
     private Vector3? GetDragPosition(Vector2 screenPoint)
     {
         if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));

@@ -1,6 +1,6 @@
 namespace Kestry.EventSystems.Behaviours;
 
-/// <summary>Base class of raycasters that send pointer events to a chosen object if they hit nothing else.</summary>
+/// <summary>Base class of raycasters that send pointer events to a fixed object if the pointer is not over anything else.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class EventSystemRaycaster : Raycaster
 {
@@ -16,7 +16,7 @@ public abstract class EventSystemRaycaster : Raycaster
     {
         ArgumentNullException.ThrowIfNull(eventData);
         ArgumentNullException.ThrowIfNull(results);
-        // Between two locations there may be no main camera for a moment.
+        // While the player travels to another location, there may be no main camera for a moment.
         if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, eventData, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
         if (TryGetHit(camera, camera.ScreenRay(position.XY()), out var hit))
             results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
@@ -80,7 +80,7 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
     /// <summary>Maximum distance in metres between the hit point and the walkable ground.</summary>
     [Authored] private float _sampleDistance = 1;
     [Authored] private int _sortingLayer = 0;
-    /// <summary>By default behind all other hits.</summary>
+    /// <summary>The default value sorts this hit behind all others.</summary>
     [Authored] private int _sortingOrder = -int.MaxValue;
 
     protected override bool TryGetHit(Camera camera, Ray ray, out RayResult hit)

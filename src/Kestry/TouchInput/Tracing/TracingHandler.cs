@@ -10,7 +10,7 @@ namespace Kestry.Tracing;
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float JumpSeconds = 0.7f;
-    private const float MinPointDistance = 1e-5f;            // nearer points are merged: without a direction between them, tracing would get stuck
+    private const float MinPointDistance = 1e-5f;            // nearer points are merged, because tracing needs a direction from each point to the next
 
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
@@ -19,7 +19,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // of the touch that is tracing
+    private int? _touchId;                                   // ID of the touch that is tracing
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -47,7 +47,10 @@ public sealed class TracingHandler : Component, ITouchable
         _cursor?.Object.SetActive(true);
     }
 
-    /// <summary>Adds points in between, because a touch only reaches points nearby. So a path can be given by its corners alone.</summary>
+    /// <summary>
+    /// Adds a straight line to the path. The line is divided into short steps, because a touch only reaches points that are near. Callers therefore only
+    /// have to specify the corners of the path.
+    /// </summary>
     private void AddPathTo(Vector3 point)
     {
         var start = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
@@ -109,7 +112,7 @@ public sealed class TracingHandler : Component, ITouchable
     private void TryTracePoint(TouchEvent touch)
     {
         if (_touchId is { } current && current != touch.FingerId) return;
-        if (_pointsToTrace.Count == 1)                       // a dot, as on an i: touching it is enough
+        if (_pointsToTrace.Count == 1)                       // a single dot, like that of the letter i, only has to be touched
         {
             if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
             else JumpCursor();
@@ -119,7 +122,8 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            var touchPosition = _camera!.PointUnder(touch.Position, next); // at the depth of that point, because the camera may look from above
+            // Use the depth of the next point, because the camera may look at the path from above.
+            var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
                 if (_touchId is not null) Fail();
@@ -165,7 +169,7 @@ public sealed class TracingHandler : Component, ITouchable
         JumpCursor();
     }
 
-    /// <summary>Shows where to continue.</summary>
+    /// <summary>Shows the player where to continue.</summary>
     private void JumpCursor()
     {
         if (_cursor == null || _jump is { IsAlive: true }) return;
