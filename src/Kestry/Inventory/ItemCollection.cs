@@ -96,7 +96,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         EnsureWritable();
-        other.EnsureWritable();                             // throws before anything is removed here
+        other.EnsureWritable();                             // checked before anything is removed from this collection
         if (!_items.Contains(item)) return;
         var moved = item;
         if (count < item.Quantity)

@@ -6,7 +6,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Rewards;
 
-/// <summary>Add all rewards first, then the counters, and finally the IDs of repeatable rewards.</summary>
+/// <summary>Before use, add all rewards first, then the counters, and finally the IDs of the rewards that can be earned repeatedly.</summary>
 public sealed class RewardsService : IRewardsService
 {
     private const string QueueKey = "EarnedRewardsQueue", ItemsKey = "EarnedItems";
@@ -27,7 +27,7 @@ public sealed class RewardsService : IRewardsService
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        // If the items cannot be loaded, the queue is also dropped: its rewards can then be earned again. Otherwise, they would be claimed without their items.
+        // If the items can't be loaded, discard the queue, too. Its rewards can then be earned again, instead of being claimed without their items.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
@@ -63,8 +63,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Allows a reward to be earned again before it is claimed. Required for all repeatable rewards: otherwise, their counters would not restart after
-    /// each one.
+    /// Allows a reward to be earned again before it is claimed. Call this for all repeatable rewards. Otherwise, a counter would not start again after it has
+    /// earned such a reward.
     /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -108,7 +108,7 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // The saved value may be wrong. With a million points, for example, the next point would earn all remaining gifts.
+        // Limit the saved value, which may be wrong. If it were a million points, for example, the next point would earn all remaining gifts.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
@@ -130,22 +130,22 @@ public sealed class RewardsService : IRewardsService
         }
         if (counter.Value < reached)
         {
-            counter.Threshold = reached;                    // the configuration has changed, and requires more points
+            counter.Threshold = reached;                    // the configuration has changed, and now requires more points
             return;
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // tries again with the next point
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // the next point tries again to earn the reward
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;
-        counter.Threshold = int.MaxValue;                   // points that event handlers add count towards the next reward
+        counter.Threshold = int.MaxValue;                   // event handlers may add points, but these must not earn the next reward yet
         Guard.Raise(RewardEarned, reward);
         counter.Threshold = threshold;
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;
-            counter.Value -= reached;                       // can earn the next reward, which calls this method again
+            counter.Value -= reached;                       // if enough points are left for the next reward, this calls Earn again
         }
         Save();
     }
@@ -168,7 +168,7 @@ public sealed class RewardsService : IRewardsService
         _current = reward;
         reward.Claimed += CompleteClaim;
         bool hasStarted = Guard.Run(reward.Claim);
-        if (_current is null) return;                       // already claimed
+        if (_current is null) return;                       // the reward was claimed immediately
         if (hasStarted) reward.Claimed += ContinueClaiming;
         else
         {
@@ -192,7 +192,7 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    // Continues only after the event, because a repeatable reward still counts as claimed during it.
+    // Does not continue until the Claimed event is over: during the event, a repeatable reward is still marked as claimed, and would be discarded.
     private void ContinueClaiming(IReward reward)
     {
         reward.Claimed -= ContinueClaiming;
@@ -261,7 +261,7 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Saves without delay: the items that were given are already on disk, and must not be given again if the app is killed now.
+    // Writes to disk without delay. The claimed items are already on disk, and would be given again if the app were killed before this is saved.
     private void SaveImmediately()
     {
         Save();

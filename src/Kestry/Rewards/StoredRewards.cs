@@ -4,7 +4,7 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// Never change the order of the keys: it is the same in the files of all players.
+// Never change the order of the keys: it has to match the files that players have already saved.
 
 public sealed class DataFormatter2869014237() : RecordFormatter<RewardsConfiguration.Data>(
     new Member<Dictionary<string, RewardTable>?>("Tables", r => r.Tables, (r, v) => r.Tables = v));

@@ -11,7 +11,7 @@ public sealed class InventoryConfiguration
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
     /// <summary>
-    /// Raised when the server has responded for all three configurations. Their item IDs can only be checked then, because they refer to each other.
+    /// Raised when the server has responded for all three configurations. The configurations refer to each other, so their item IDs can't be checked earlier.
     /// </summary>
     internal event Action? ResponsesReceived;
 

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>Base class for configurations of items. Their keys can be changed.</summary>
+/// <summary>Base class for configurations of items. Their keys can be changed, so that each inventory can have its own configurations.</summary>
 public abstract class ItemDocument(string key) : FilterableConfiguration
 {
     private string _key = key;
@@ -94,7 +94,7 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // then another table is not a misspelled "Gain" or "Loss"
-        using var discardingTracker = new ReadKeyTracker();                   // prevents that the loop marks misspelled keys as read
+        using var discardingTracker = new ReadKeyTracker();                   // the loop reads all keys; this keeps misspelled ones from being recorded as read
         foreach (DictionaryEntry entry in table)
         {
             bool isValid = entry.Key switch

@@ -139,7 +139,10 @@ public sealed class ItemCollectionReader : IDisposable
         return buffer.Position == buffer.Length ? item : throw new InvalidDataException("The item reads less data than it writes.");
     }
 
-    /// <summary>True if the class name is followed by exactly one record. Versions of the app without that class skip only one record.</summary>
+    /// <summary>
+    /// Returns whether the class name is followed by exactly one record. Versions of the app without that class only skip one record, so they
+    /// would misread a second one.
+    /// </summary>
     internal static bool IsOneRecord(MemoryStream buffer)
     {
         var reader = new MessagePackReader(new(buffer.GetBuffer(), 0, (int)buffer.Length));
@@ -156,7 +159,7 @@ public sealed class ItemCollectionReader : IDisposable
         ArgumentNullException.ThrowIfNull(path);
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"The file {path} does not exist.", path);
         var id = Path.GetFileNameWithoutExtension(path);
-        // An item is unknown if its class was removed, or if the file is damaged. In the second case, the backup contains all items.
+        // Items can be unknown because their class was removed, or because the file is damaged. In the second case, the backup contains all items and is used.
         return SafeFile.ReadWithBackup(path, bytes => TryRead(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
     }
 

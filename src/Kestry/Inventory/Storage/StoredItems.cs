@@ -3,7 +3,7 @@ using Kestry.Inventory.Configurations;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// Never change the order of the keys: it is the same in the files of all players.
+// Never change the order of the keys: it has to match the files that players have already saved.
 
 /// <summary>Writes the four keys of all items, followed by those of the derived type.</summary>
 public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData, new()
