@@ -13,8 +13,8 @@ namespace Desktop;
 /// scene, the app begins with the scene "0".
 /// </summary>
 /// <remarks>
-/// For testing: "player=FOLDER" uses the save data in that folder. "servers=yes" connects to the servers that tests/Servers runs on this machine, and
-/// "fetch=PATH" then downloads a file of their content. "speed=2" doubles the speed of the game, and "pictures=5" limits the frame rate to 5 per second.
+/// For testing: "player=FOLDER" uses the save data in that folder. "servers=yes" connects to the servers that tests/Servers runs on this machine; with it,
+/// "fetch=PATH" downloads one file from them. "speed=2" doubles the speed of the game, and "pictures=5" limits the frame rate to 5 per second.
 /// </remarks>
 /// <example><code>
 /// new DesktopApp(args).Run();
@@ -34,7 +34,7 @@ public sealed class DesktopApp
     /// <param name="assemblies">Assemblies with types that the app's content uses, besides the program itself.</param>
     public DesktopApp(string[] arguments, params Assembly[] assemblies)
     {
-        // Numbers are read and written in the same way on every machine.
+        // Read and write numbers in the same way on every machine, whatever its language.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
         scene = arguments.FirstOrDefault(static argument => !argument.Contains('=')) ?? "0";
@@ -46,12 +46,14 @@ public sealed class DesktopApp
     private void WriteToConsole(string text, string trace, LogKind kind)
     {
         if (kind == LogKind.Debug || kind == LogKind.Exception && IsRepeated(trace)) return;
-        // The message names the component that failed. The first line of the trace doesn't, so it is left out.
+        // The first line of an exception's trace only repeats the message, so it is left out.
         int traceStart = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
         Console.Error.WriteLine($"{kind}: {text}{(traceStart < 0 ? "" : trace[traceStart..])}");
     }
 
-    /// <summary>An exception that is thrown in every frame is only printed the first time, because the repeated lines would hide its cause.</summary>
+    /// <summary>
+    /// Returns whether the same exception was thrown a moment ago. It is not printed again then, because many equal lines would hide its cause.
+    /// </summary>
     private bool IsRepeated(string trace)
     {
         long now = Environment.TickCount64;
@@ -107,7 +109,7 @@ public sealed class DesktopApp
     {
         float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
         var mouseAndKeys = new MouseAndKeys(window);
-        // A signal to terminate saves everything, like closing the window.
+        // A signal to terminate the program quits the app like closing the window, so everything is saved.
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         Window.SessionEnding += App.SaveNow;
@@ -119,7 +121,7 @@ public sealed class DesktopApp
             if (instance.WasLaunchedAgain()) Window.BringToFront();
             bool wasHidden = App.IsPaused;
             App.SetWindowState(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
-            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // no frames while the window is hidden
+            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // while the window is hidden, no frames are updated or drawn
             if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
             Guard.Raise(FrameEnded);

@@ -6,7 +6,7 @@ namespace Desktop;
 /// <summary>Finds native libraries and their functions.</summary>
 internal static class Native
 {
-    /// <summary>Searches the content folders for native libraries, too: a packaged program has them there.</summary>
+    /// <summary>Makes the runtime search the content folders for native libraries as well, because a packaged program has them there.</summary>
     public static void FindInContent() => AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) =>
         Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
 

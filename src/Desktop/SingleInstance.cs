@@ -33,7 +33,7 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // nothing can be saved there, so nothing can be overwritten
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // not a lock, but a folder in which nothing can be saved: so two instances can't overwrite anything
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");
@@ -54,7 +54,7 @@ internal sealed class SingleInstance : IDisposable
         return File.Exists(requestFile) && Try(() => File.Delete(requestFile));
     }
 
-    /// <summary>Returns false if the change fails, as on Windows while another program has the file open. Callers try again later.</summary>
+    /// <summary>Returns false if the change fails. On Windows, this happens while another program has the file open. Callers try again later.</summary>
     private static bool Try(Action change)
     {
         try
@@ -70,7 +70,7 @@ internal sealed class SingleInstance : IDisposable
 
     public void Dispose() => lockFile?.Dispose();
 
-#pragma warning disable RS0030 // there are no frames yet in which to wait
+#pragma warning disable RS0030 // blocks on purpose: there are no frames yet in which to wait
     private static void WaitBriefly() => System.Threading.Thread.Sleep(50);
 #pragma warning restore RS0030
 }

@@ -4,13 +4,14 @@ using System.Threading;
 namespace Desktop;
 
 /// <summary>
-/// Makes the process keep freed memory. A driver that renders in software allocates large buffers in each frame and frees them again; a quarter of the
-/// frame time went into memory pages that the system had to clear. Only possible on Linux.
+/// Controls which freed memory the process keeps. A driver that renders in software allocates large buffers in each frame and frees them again. If they were
+/// returned to the system each time, the system would need a quarter of the frame time to clear their memory pages. Only has an effect on Linux.
 /// </summary>
-/// <remarks>After loading, the opposite is useful: memory that only loading needed is returned to the system.</remarks>
+/// <remarks>After loading, memory that only loading needed is returned to the system.</remarks>
 internal static unsafe class SystemMemory
 {
-    // Memory mappings at the last call. Only those that still exist are released: where a file was for just a moment, there may be something else by now.
+    // The memory mappings at the last call of ReleaseCode. Only mappings that existed then as well are released: a newer one may be temporary, and its
+    // addresses may contain something else by the time they are released.
     private static HashSet<string> lastMappings = [];
 
     public static void Keep()
@@ -22,7 +23,7 @@ internal static unsafe class SystemMemory
         ((delegate* unmanaged<int, int, int>)setOption)(mapThreshold, 1 << 20);
     }
 
-    /// <summary>Gives free memory between used blocks back to the system.</summary>
+    /// <summary>Returns all free memory to the system, even between blocks that are still in use.</summary>
     public static void ReleaseFree()
     {
         var trim = Find("malloc_trim");
@@ -30,8 +31,8 @@ internal static unsafe class SystemMemory
     }
 
     /// <summary>
-    /// Releases program code that was only needed for loading, mostly the shader compiler of a driver that renders in software. If it is needed again, the
-    /// system restores it from its own copy within microseconds.
+    /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver that renders in software. If such code runs
+    /// again, the system reloads it from its file cache within microseconds.
     /// </summary>
     public static void ReleaseCode()
     {

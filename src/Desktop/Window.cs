@@ -6,16 +6,16 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// The native window. The image fills it as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. Otherwise there is a
-/// border of felt.
+/// The native window. The image fills the window as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. Otherwise, a
+/// border of felt fills the rest.
 /// </summary>
 internal sealed class Window : IDisposable
 {
     private const float MaxFrameTime = 0.1f;                // seconds; after a longer interruption the game continues where it was
-    private const int MinimizedInterval = 100;              // milliseconds between two checks
+    private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
-    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // frames per second; faster monitors show each frame twice, which halves the work
+    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // frames per second, without and with focus; a faster monitor shows each frame twice, which halves the work
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
@@ -37,7 +37,7 @@ internal sealed class Window : IDisposable
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
-        // Without a display, the library would end the program without a message.
+        // Check whether there is a display, because without one the library would end the program without a message.
         nint display = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out _) ? XOpenDisplay(0) : 0;
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
@@ -46,17 +46,17 @@ internal sealed class Window : IDisposable
         // Without AlwaysRunWindow, a minimised window would only react to its own events, not to a second start of the program or to signals.
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isSizeSaved ? ConfigFlags.HiddenWindow : 0));
         Open(isSizeSaved ? 1280 : width, isSizeSaved ? 720 : height, title);
-        if (display != 0) XCloseDisplay(display);           // not earlier: some displays restart when the last program disconnects
+        if (display != 0) XCloseDisplay(display);           // not earlier: some displays restart when their last program disconnects
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
-        Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
+        Raylib.SetExitKey(KeyboardKey.Null);                 // Escape must not close the window, because it is the back button
         SetIcon();
         Listen();
         Display.Main.Resizing = Resize;
         if (isSizeSaved)
         {
             WindowSize.Restore();
-            Raylib.SwapScreenBuffer();                      // some drivers only notice the new size here, and would draw the first frame too low
+            Raylib.SwapScreenBuffer();                      // some drivers only apply the new size here; without this, the first frame would be too low in the window
         }
         if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Gpu.BeginWindow();
@@ -82,7 +82,7 @@ internal sealed class Window : IDisposable
         if (isMinimized) SleepWhileMinimized();
         else LimitFrameRate();
         Raylib.PollInputEvents();
-        UpdateSize();                                       // before the layout, or the image would not fit the window
+        UpdateSize();                                       // before the frame is laid out, or its image would not fit the window
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);
@@ -90,13 +90,13 @@ internal sealed class Window : IDisposable
 
     private void LimitFrameRate()
     {
-        // With vertical synchronisation, the frame rate stays below this limit.
+        // By default, the limit is a little above the monitor's refresh rate, so that it has no effect if vertical synchronisation works.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
         double remaining = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         if (remaining > 0) Raylib.WaitTime(remaining);
     }
 
-#pragma warning disable RS0030 // there are no frames in which to wait, and the library would keep the processor busy for part of the time
+#pragma warning disable RS0030 // blocks on purpose: there are no frames in which to wait, and the library's own method would keep the processor busy for part of the time
     private static void SleepWhileMinimized() => System.Threading.Thread.Sleep(MinimizedInterval);
 #pragma warning restore RS0030
 
@@ -112,7 +112,7 @@ internal sealed class Window : IDisposable
     private void UpdateSize()
     {
         var newSize = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        if (newSize.X == 0 || newSize.Y == 0) return;       // minimised, on Windows
+        if (newSize.X == 0 || newSize.Y == 0) return;       // on Windows, a minimised window has no size
         if (isSizeSaved && newSize != size) WindowSize.Save();
         size = newSize;
         var imageSize = Vector2.Min(size, new(MathF.Round(size.Y * MaxAspectRatio), MathF.Round(size.X / MinAspectRatio)));
@@ -126,7 +126,7 @@ internal sealed class Window : IDisposable
     private static void Resize(Vector2 size, FullScreenMode mode)
     {
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
-        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();     // the window then gets its previous size back
+        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();     // leaving full screen also restores the previous size of the window
         else if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
     }
 
@@ -136,7 +136,9 @@ internal sealed class Window : IDisposable
     [DllImport("libX11.so.6")]
     private static extern int XCloseDisplay(nint display);
 
-    /// <summary>Opens the window. If the driver doesn't support it, the library only logs a warning and then crashes, so watch its warnings.</summary>
+    /// <summary>
+    /// Opens the window. If the graphics driver is too old, the library only logs a warning and then crashes, so this method watches its warnings.
+    /// </summary>
     private static unsafe void Open(int width, int height, string title)
     {
         Raylib.SetTraceLogCallback(&OnLibraryWarning);
@@ -164,7 +166,7 @@ internal sealed class Window : IDisposable
     private static void SetIcon()
     {
         if (Resources.Load<Texture>("Textures/Icon") is not { } texture) return;
-        var icon = Raylib.LoadImageFromMemory(".png", texture.EncodePng());     // the library reads fewer formats than the engine
+        var icon = Raylib.LoadImageFromMemory(".png", texture.EncodePng());     // encoded as PNG, because the library reads fewer formats than the engine
         Raylib.SetWindowIcon(icon);
         Raylib.UnloadImage(icon);
     }

@@ -6,7 +6,7 @@ namespace Desktop;
 internal static class WindowSize
 {
     private const string Width = "Window_Width", Height = "Window_Height", IsMaximized = "Window_IsMaximized", IsFull = "Window_IsFull";
-    private const float InitialPart = 2 / 3f, MaxPart = 0.9f;       // as fractions of the screen's size; the title bar and the system's bars need some space, too
+    private const float InitialPart = 2 / 3f, MaxPart = 0.9f;       // as fractions of the screen's size; MaxPart leaves space for the title bar and the system's bars
     private static readonly Vector2 minInitialSize = new(1280, 720), minSize = new(640, 360);
 
     public static void Restore()

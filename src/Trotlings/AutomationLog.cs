@@ -15,7 +15,7 @@ namespace Trotlings;
 /// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "diary=yes". Also answers questions
 /// from the standard input, one per line:
 /// "where Tray/Tansy": position and size on the screen of the object with this name, or with this path of names.
-/// "way Bench": position on the screen of the ground that leads to an object, and the remaining metres.
+/// "way Bench": position on the screen that has to be touched to walk to an object, and the remaining metres.
 /// "read Title": the text or the image that an object shows.
 /// "things all": the props in the player's room, with their world positions.
 /// "lies Crate1": the world position of the prop that a proxy has loaded, in metres to the right, up and away.
@@ -63,7 +63,7 @@ internal sealed class AutomationLog
         else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // A null state is a transition, for which nothing is printed.
+    // A state is null while it is changing. Nothing is printed then.
     private void WriteIfChanged(string name, string? state)
     {
         if (state is null || states.GetValueOrDefault(name) == state) return;
@@ -96,7 +96,9 @@ internal sealed class AutomationLog
         return found?.Object;
     }
 
-    /// <summary>Returns the first active object if several have this name: others may already have been taken.</summary>
+    /// <summary>
+    /// Returns the first active object with this name. Several objects can have the same name, and those that were already taken are inactive.
+    /// </summary>
     private static Transform? FindBelow(Transform parent, string name)
     {
         for (int i = 0; i < parent.ChildCount; i++)

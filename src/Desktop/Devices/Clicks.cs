@@ -13,7 +13,7 @@ internal readonly record struct Click(int Button, bool IsDown, Vector2 Position)
 /// </summary>
 internal static class Clicks
 {
-    private const int MaxWaiting = 8;                       // more clicks during a long pause are dropped, or they would still take effect after it
+    private const int MaxWaiting = 8;                       // further clicks are dropped, or all clicks during a very long frame would take effect after it
 
     private static readonly ConcurrentQueue<Click> waiting = new();
 

@@ -6,7 +6,7 @@ namespace Desktop;
 /// <summary>Passes the input of mouse and keyboard to the engine.</summary>
 internal sealed class MouseAndKeys(Window window)
 {
-    /// <summary>Ranges of keys: the first one of the library, the first one of the engine, and how many follow each other in both.</summary>
+    /// <summary>Maps the library's keys to those of the engine. Each entry is a range: its first key in both, and the number of consecutive keys.</summary>
     private static readonly (KeyboardKey Source, Key Target, int Count)[] keys =
     [
         (KeyboardKey.A, Key.A, 26), (KeyboardKey.Zero, Key.D0, 10), (KeyboardKey.F1, Key.F1, 12),
@@ -21,7 +21,7 @@ internal sealed class MouseAndKeys(Window window)
 
     private bool wasFocused = true;
 
-    /// <summary>Call this before each frame.</summary>
+    /// <summary>Reads the current state of the mouse and the keyboard. Call this before each frame.</summary>
     public void UpdateDevices()
     {
         var devices = Input.Devices;
@@ -31,7 +31,7 @@ internal sealed class MouseAndKeys(Window window)
 
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
         var position = Raylib.GetMousePosition();
-        // One event per frame: a click that began and ended since the last frame begins in this one and ends in the next.
+        // Apply only one event per frame: if a click began and ended since the last frame, the button is pressed in this frame and released in the next.
         if (Clicks.TryTake(out var click)) (devices.MouseButtons[click.Button], position) = (click.IsDown, click.Position);
         else
             for (int i = 0; i < buttons.Length; i++) devices.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
@@ -47,6 +47,6 @@ internal sealed class MouseAndKeys(Window window)
             foreach (var (source, key, count) in keys)
                 if (pressed - (int)source is >= 0 and var offset && offset < count) devices.Keys.Add(key + offset);        // a key that was pressed since the last frame counts even if it is already released
         for (int character = Raylib.GetCharPressed(); character != 0; character = Raylib.GetCharPressed())
-            if (Rune.IsValid(character)) devices.Type(char.ConvertFromUtf32(character));    // some keyboards send an emoji as two separate halves
+            if (Rune.IsValid(character)) devices.Type(char.ConvertFromUtf32(character));    // some keyboards send an emoji as two halves, which are not valid on their own
     }
 }

@@ -4,14 +4,14 @@ namespace Desktop.Drawing;
 
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
 /// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
-/// <param name="LowDetailDistance">Characters farther away than this are small on the screen and drawn without loose wool.</param>
+/// <param name="LowDetailDistance">Characters farther away than this are drawn without loose wool, because they are small on the screen.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, SightCutout? Cutout = null);
 
 /// <summary>Draws the batches of a <see cref="VisibleSet"/>.</summary>
 internal sealed class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
-    private const int FlushInterval = 16;                   // draw calls after which the GPU is told to begin with them
+    private const int FlushInterval = 16;                   // draw calls between two calls of Gpu.Flush
 
     private static readonly Material transparentMaterial = new(Shader.Flat);
     private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
@@ -105,7 +105,8 @@ internal sealed class BatchRenderer
             }
             if (batch.IsCutAway && !material.IsTransparent && Programs.ShadingQuality != ShadingQuality.Low)
             {
-                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles. Not for Low.
+                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles. Low quality
+                // skips this.
                 Rlgl.ColorMask(false, false, false, false);
                 Submit(batch, view);
                 Rlgl.ColorMask(true, true, true, true);
@@ -143,7 +144,7 @@ internal sealed class BatchRenderer
     /// <summary>Draws the image of a stage with post-processing to an area of the current target.</summary>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
-        const float blurBelow = 0.22f, blurAbove = 0.7f;    // fractions of the image height; the area between them is always sharp, which halves the work
+        const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; only the image below the first and above the second is blurred, which halves the work
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableColorBlend();
@@ -265,7 +266,7 @@ internal sealed class BatchRenderer
         // Alpha is blended separately: a transparent object in front of an opaque one must not make the image transparent there.
         Rlgl.SetBlendFactorsSeparate(source, destination, 1, Factor(10), AddFunction, AddFunction);
         Rlgl.SetBlendMode(BlendMode.CustomSeparate);
-        program.Use();                                      // the library has just drawn a batch of its own and deactivated the program
+        program.Use();                                      // SetBlendMode makes the library draw its own pending batch, which deactivates the program
     }
 
     /// <summary>Converts the number of a blend factor in content files to that of the graphics API.</summary>
@@ -292,7 +293,8 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // Front faces are clockwise in the engine, but counter-clockwise for the GPU, so cull the GPU's front faces. Outlines only show their back faces.
+        // The corners of a front face are clockwise in the engine, but counter-clockwise for the GPU, so the GPU has to cull its front faces. For mirrored
+        // objects and for outlines, which only show back faces, it is the reverse.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }
@@ -325,7 +327,7 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
         GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
-        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, all positions are in the middle of a white texture
+        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, all positions are mapped to the middle of a white texture, so everything is lit
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));

@@ -24,7 +24,6 @@ internal sealed class FeltBorder
             for (int x = 0; x < width; x++)
             {
                 if (area.Contains(new(x, y))) continue;
-                // Distance from the image, and position along its edge.
                 int distance = (int)Math.Max(Math.Max(area.X - x, x - area.XMax), Math.Max(area.Y - y, y - area.YMax)), edgePosition = area.X > 0 ? y : x;
                 var color = distance is >= StitchDistance and < StitchDistance + StitchWidth && edgePosition % (StitchLength + StitchGap) < StitchLength ? thread : felt;
                 pixels[y * width + x] = Color.Lerp(color, Color.Black, 0.3f - 0.3f * grainPixels[y % grainTexture.Height * grainTexture.Width + x % grainTexture.Width].R / 255f);

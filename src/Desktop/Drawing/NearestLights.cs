@@ -8,7 +8,7 @@ internal sealed class NearestLights
     private readonly Light?[] nearest = new Light?[MaxLights];
     private readonly Vector4[] positions = new Vector4[MaxLights], colors = new Vector4[MaxLights];
 
-    /// <summary>W is the inverse square of the light's range.</summary>
+    /// <summary>X, Y and Z are the position of a light, and W is the inverse square of its range.</summary>
     public ReadOnlySpan<Vector4> Positions => positions;
     public ReadOnlySpan<Vector4> Colors => colors;
 

@@ -1,14 +1,15 @@
 namespace Desktop.Drawing;
 
 /// <summary>
-/// Low computes lighting per vertex and samples shadows and grain once per pixel. Medium samples shadows twice. High does all that the shaders can.
+/// How much work the shaders do. Low computes the lighting per vertex, and samples the shadow map and the grain texture once per pixel. Medium takes two
+/// samples of the shadow map. High uses everything that the shaders offer.
 /// </summary>
 internal enum ShadingQuality { Low, Medium, High }
 
 /// <summary>The rendering settings of a quality level.</summary>
 /// <param name="Shading">Amount of work for each pixel.</param>
 /// <param name="WoolShells">Number of layers of loose wool around characters.</param>
-/// <param name="ShadowInterval">Number of frames after which the shadows of moving objects are redrawn.</param>
+/// <param name="ShadowInterval">The shadows of moving objects are redrawn in every frame if this is 1, in every second frame if it is 2, and so on.</param>
 /// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
 /// <param name="Resolution">Resolution of stages, as a fraction of the screen's.</param>
 /// <param name="MinSize">Objects that appear smaller than this, as size divided by distance, are not drawn.</param>

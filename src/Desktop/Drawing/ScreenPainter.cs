@@ -2,11 +2,13 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>Renders all cameras to one image, each over the previous ones. The window displays it. The last image stays while no camera is enabled.</summary>
+/// <summary>
+/// Renders all cameras to one image, each over the previous ones, and copies it to the window. The last image stays while no camera is enabled.
+/// </summary>
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // metres; characters are drawn with fewer triangles if half of the visible height is larger
+    private const float LowDetailHalfHeight = 3.6f;         // metres; at distances where the visible height is more than twice this, characters have fewer triangles
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 
@@ -22,7 +24,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet;
     private Instance[] instances = [];
-    private int copyCount, copyFrame;                       // copies in that frame, which may not be drawn; the list keeps further entries to reuse their buffers
+    private int copyCount, copyFrame;                       // number of copies to draw, and the frame that they belong to; further entries of the list only keep their buffers for reuse
 
     public int Draws => batchRenderer.Draws;
     public int Triangles => batchRenderer.Triangles;
@@ -52,11 +54,11 @@ internal sealed unsafe class ScreenPainter : Painter
         batchRenderer.BeginFrame();
         batchRenderer.ShadingQuality = QualityLevel.Of(Quality.Level).Shading;
         DiscardOldCopies();
-        if (Camera.All.Count > 0)                           // otherwise the last image stays
+        if (Camera.All.Count > 0)                           // without a camera, the last image stays
         {
             Screen.Begin();
             if (FirstCameraFillsScreen) GpuTarget.ClearDepth();
-            else GpuTarget.Clear(Color.Black);              // visible where no camera draws
+            else GpuTarget.Clear(Color.Black);              // black is visible where no camera draws
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
@@ -127,14 +129,14 @@ internal sealed unsafe class ScreenPainter : Painter
         }
         visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, cutout: cutout);
 
-        // A target of its own would hide what earlier cameras have drawn, so only use one if the camera clears the screen anyway.
         if (lighting is not null) sharpness.AddFrame(Clock.UnscaledDelta);
         float resolution = quality.Resolution * sharpness.Scale;
+        // With a target of its own, the camera replaces everything that earlier cameras have drawn. So only use one if it clears that area anyway.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
         Clear(camera, lighting, hasOwnTarget ? null : area);
-        // An orthographic camera sees all objects from the same direction, as if from infinitely far away.
+        // Treat an orthographic camera as if it were extremely far away, because it sees all objects from the same direction.
         var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
         float pixel = 2 / (hasOwnTarget ? stageTarget!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
         var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, cutout);
@@ -159,7 +161,7 @@ internal sealed unsafe class ScreenPainter : Painter
         if (camera.Orthographic)
         {
             float half = camera.OrthographicSize;
-            near = Math.Min(near, 0);                       // objects at the same depth as the camera are visible, too
+            near = Math.Min(near, 0);                       // an orthographic camera also shows objects at its own depth
             return view * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
         }
         float slope = 1 / MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
@@ -196,7 +198,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.DisableScissorTest();
     }
 
-    /// <summary>Draws UI that is in front of all cameras. Its positions are pixels of the screen.</summary>
+    /// <summary>Draws the UI that is in front of all cameras, and whose positions are pixels of the screen.</summary>
     private void DrawOverlays()
     {
         var size = Display.Main.RenderingSize;

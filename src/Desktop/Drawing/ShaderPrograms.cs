@@ -1,6 +1,6 @@
 namespace Desktop.Drawing;
 
-/// <summary>How the vertices of a mesh are moved.</summary>
+/// <summary>How the vertices of a mesh are positioned: rigid, turned towards the camera in two different ways, or with the bones of a character.</summary>
 internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
 /// <summary>The compiled shaders for materials. Each is compiled when it is first needed.</summary>
@@ -36,7 +36,8 @@ internal sealed class ShaderPrograms
         if (isTextured) defines.Add("PAINTED");
         if (ShadingQuality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (ShadingQuality == ShadingQuality.Low) defines.Add("PLAIN");
-        // Solid objects have enough vertices for lighting per vertex. Characters are seen up close, and on large faces the light of lamps would get lost.
+        // Lighting per vertex is faster. It is precise enough for solid objects, but not for characters, which are seen up close. A lamp near the middle of a
+        // large face would also have no effect, because the vertices are too far away. The lower quality levels accept this.
         if (isToy && !isTextured && (ShadingQuality == ShadingQuality.Low || ShadingQuality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isCutAway) defines.Add("OPEN");
@@ -48,7 +49,7 @@ internal sealed class ShaderPrograms
     /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>
     public static bool IsTextured(Material material, PropertyBlock? block)
     {
-        const int firstExtra = 7;                           // after texture, colour, blend factors and dyes
+        const int firstExtra = 7;                           // index of the first property after texture, colour, blend factors and dyes
         if (block is not null) return true;
         var values = material.Values;
         if (values[0].Texture is not null) return true;

@@ -4,8 +4,9 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// The shadow map of the sun. Static objects, and those at rest, are only redrawn after the camera has moved or one of them has changed. Moving objects are
-/// drawn in each frame in a copy of that map, in which only the areas where they were before are restored.
+/// The shadow map of the sun. One map contains static objects and objects at rest, and is only redrawn after the camera has moved or one of these objects has
+/// changed. A copy of this map also contains the moving objects. Before they are drawn again, the areas that they covered before are restored from the
+/// original.
 /// </summary>
 internal sealed class Shadows
 {
@@ -13,8 +14,8 @@ internal sealed class Shadows
     private const float HalfDepth = 40;                     // metres; half of the depth that the map covers
 
     private readonly VisibleSet visibleSet = new();
-    private readonly List<Patch> patches = [];              // areas of the second map where something has moved
-    private readonly HashSet<Renderer> fading = [];         // static objects that are cut away in front of the camera's target; their shadows fade with them
+    private readonly List<Patch> patches = [];              // areas of combinedMap that moving objects have covered
+    private readonly HashSet<Renderer> fading = [];         // static objects that are cut away in front of the camera's target; their shadows fade as well
     private GpuTarget? staticMap, combinedMap;
     private int staticCasters, movingCasters;
     private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
@@ -38,7 +39,7 @@ internal sealed class Shadows
         }
         var direction = lighting.SunDirection.Normalized();
         var center = FindFocus(camera);
-        // Reuse the last centre if possible. If the map were moved a little, the edges of all shadows would flicker whenever something begins to move.
+        // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and the edges of all shadows would flicker.
         if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
         var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(cutout));
         if (lastKey != key)
@@ -71,7 +72,9 @@ internal sealed class Shadows
         Map = combinedMap.Depth;
     }
 
-    /// <summary>Leaves out the outermost pixels. They stay lit, and shaders also read them for everything outside of the map.</summary>
+    /// <summary>
+    /// Draws all shadows except on the outermost pixels of the map. These stay lit, because shaders read them for everything outside of the map.
+    /// </summary>
     private void DrawExceptEdge(BatchRenderer batchRenderer, int size)
     {
         Rlgl.EnableScissorTest();
@@ -121,7 +124,7 @@ internal sealed class Shadows
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            var bounds = renderer.WorldBounds;              // also detects whether the object has moved
+            var bounds = renderer.WorldBounds;              // this also notices whether the object has moved, which HasStaticShadow depends on
             if (!renderer.HasStaticShadow) continue;
             if (cutout is { } current && current.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);

@@ -7,19 +7,19 @@ internal struct Batch
     /// <summary>Index of the mesh part, or -1 for the whole mesh.</summary>
     public int Part;
     public Material Material;
-    /// <summary>The first renderer of the batch. Renderers that differ in more than their position have a batch of their own.</summary>
+    /// <summary>The first renderer of the batch. The others differ from it only in their position and tint.</summary>
     public Renderer Renderer;
     public int First, Count;
     /// <summary>Distance from the camera to the nearest object.</summary>
     public float Distance;
-    /// <summary>Smallest distance from the camera to the far side of one of the objects.</summary>
+    /// <summary>Distance from the camera to the far side of an object. If the batch has several objects, this is the smallest of their distances.</summary>
     public float End;
     public bool IsMirrored;
     /// <summary>Whether one of the objects is cut away because it hides the camera's target.</summary>
     public bool IsCutAway;
 }
 
-/// <summary>Selects the renderers that are gathered.</summary>
+/// <summary>What a <see cref="VisibleSet"/> is used for, which determines the renderers that it contains.</summary>
 internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 
 /// <summary>The renderers that a camera or the sun can see. Identical ones are combined to batches, which are sorted in drawing order.</summary>
@@ -37,18 +37,19 @@ internal sealed class VisibleSet
     private UInt128[] orders = new UInt128[256];
     private int itemCount, batchCount;
 
-    /// <summary>Different after each call of <see cref="Gather"/>.</summary>
+    /// <summary>Changes with each call of <see cref="Gather"/>.</summary>
     public int Number { get; private set; }
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
-    /// <summary>All gathered renderers, and the index that the batch of each had before sorting.</summary>
+    /// <summary>All gathered renderers, each with the index that its batch had before the batches were sorted.</summary>
     public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Opening)> Items => items.AsSpan(0, itemCount);
 
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
     /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
     /// <param name="cutout">The cutout in front of the camera's target.</param>
-    /// <param name="fading">Static objects whose shadows are changing, and are drawn with those of moving objects.</param>
+    /// <param name="fading">Static objects that are cut away in front of the camera's target. Their shadows fade, so they are drawn with the moving
+    /// objects.</param>
     public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isFlat, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
         SightCutout? cutout = null, HashSet<Renderer>? fading = null)
     {
@@ -73,9 +74,10 @@ internal sealed class VisibleSet
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
                 if (cutout is { } current) visibility = current.Of(renderer, bounds);
                 if (visibility.Opacity == 0) continue;
-                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // only the camera sees holes
+                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // shadows have no hole: it only exists in the camera's view
             }
-            // Outlines need the vertices for which their normals were computed.
+            // An outline is drawn with special normals in Uv4. They only match the vertices of the full mesh, so such a mesh is never simplified for the
+            // camera.
             var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
             Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
@@ -83,7 +85,9 @@ internal sealed class VisibleSet
         buffer.Load(instances.AsSpan(0, itemCount));
     }
 
-    /// <summary>Releases all references after drawing. Otherwise an unloaded stage or view would stay in memory until as many objects are visible.</summary>
+    /// <summary>
+    /// Releases all references after drawing. Otherwise unused entries of the arrays could keep the objects of an unloaded stage or view in memory.
+    /// </summary>
     public void Clear()
     {
         Array.Clear(items, 0, itemCount);
@@ -147,7 +151,7 @@ internal sealed class VisibleSet
 
     private void Sort()
     {
-        // Instances are stored in the order in which the batches were found, so this has to be done before sorting.
+        // Instances are stored in the order in which the batches were found, so determine the first instance of each batch before sorting them.
         int firstInstance = 0;
         for (int i = 0; i < batchCount; i++)
         {
@@ -162,16 +166,17 @@ internal sealed class VisibleSet
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // negative, so that the shader can distinguish it from an object with a hole
+            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader that the object has no hole
             instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
         }
         Array.Sort(orders, batches, 0, batchCount);
     }
 
     /// <summary>
-    /// Returns the sort key of a batch. It begins with the queue. Opaque batches are then drawn from near to far, because they hide what is behind them; the
-    /// ground extends far and is drawn late. Batches with holes follow. Transparent batches are sorted by layer, order and distance, the farthest first, then
-    /// by age and part.
+    /// Returns the sort key of a batch. Batches are sorted by the queue of their material first. Within a queue, opaque batches are drawn from near to far, so
+    /// that pixels behind them can be skipped. The distance to their far side counts, so that the ground, which extends far, is drawn late. Batches that are
+    /// cut away follow, the farthest first. Transparent batches are sorted by layer, order and distance, also the farthest first, then by the age of the object
+    /// and the part of the mesh.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {

@@ -6,26 +6,26 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// Plays the engine's audio mix on the system's audio device. If there is none, or if it stops responding, the game continues without sound and the frames
-/// advance the sounds, so that code that waits for the end of a voiceover or a video never waits forever.
+/// Plays the engine's audio mix on the system's audio device. If there is no device, or if it stops responding, the game continues without sound. Each frame
+/// then advances the playback positions, so that code that waits for the end of a voiceover or a video doesn't wait forever.
 /// </summary>
 /// <remarks>
-/// Opening or closing a device can block until the sound server responds. This happens on a separate thread: the first frame doesn't wait for it, and the
+/// Opening or closing a device can block until the sound server responds, so this happens on a separate thread. The first frame doesn't wait for it, and the
 /// end of the program waits for a second at most.
 /// </remarks>
 public sealed unsafe class AudioDevice : IDisposable
 {
-    private const double ResponseTimeout = 0.5;                                                 // seconds without a request for samples until the device counts as lost
-    private const double MaxLead = 1;                                                           // seconds that the device may be ahead of the clock
-    private const double MaxSpeed = 1.01;                                                       // in relation to the clock: no two clocks agree exactly, and after hours even the best device is ahead by seconds
-    private const float Gain = 2;                                                               // recordings are quiet, so that many can play together; the mixer limits what gets too loud
+    private const double ResponseTimeout = 0.5;                                                 // seconds; if the device requests no samples for this long, the game continues without it
+    private const double MaxLead = 1;                                                           // seconds of sound that a real device can request in advance
+    private const double MaxSpeed = 1.01;                                                       // relative to the clock of the computer, from which that of the device always differs a little; after hours, this can add up to seconds
+    private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
-    private const int MaxCallbackGap = 3000;                                                    // milliseconds; a sound server can have two seconds of sound in its buffer before it requests more
+    private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request until the device is reopened; a sound server can have two seconds of sound in its buffer before it requests more
 
-    private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: the size of a terminal has changed, which doesn't matter to this program
+    private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: a terminal has changed its size, which doesn't matter to this program
 
     private static readonly Lock deviceLock = new();        // the library supports one device at a time, and the previous one may still be closing
-    private static long requestedSamples;                   // by all devices so far
+    private static long requestedSamples;                   // total of all devices since the program started
 
     private readonly Thread thread;
     private readonly ManualResetEventSlim stopEvent = new();
@@ -57,7 +57,7 @@ public sealed unsafe class AudioDevice : IDisposable
         while (!stopEvent.Wait(retryDelay));
     }
 
-    /// <summary>Plays until the device hasn't requested samples for a long time: a sound server that was restarted doesn't know its old connections.</summary>
+    /// <summary>Plays until the device stops requesting samples. For example, a sound server that was restarted no longer has the old connection.</summary>
     /// <returns>Whether the device has requested any samples.</returns>
     private bool PlayWhileResponding()
     {
@@ -70,14 +70,15 @@ public sealed unsafe class AudioDevice : IDisposable
         }
         long firstSamples = Interlocked.Read(ref requestedSamples), previousSamples;
         var stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
-        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);       // the library plays centred streams at this volume
+        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);       // the library reduces the volume of centred streams to 0.6875, so compensate for that
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
         FrameLoop.Post(OnDeviceOpened);
         do previousSamples = Interlocked.Read(ref requestedSamples);
         while (!stopEvent.Wait(MaxCallbackGap) && Interlocked.Read(ref requestedSamples) != previousSamples);
         Raylib.UnloadAudioStream(stream);
-        // On Linux, the library's thread can wait forever for a sound server that has ended, and closing the device waits for the thread. Signals wake it.
+        // On Linux, the library's thread can wait forever for a sound server that has ended, and closing the device waits for this thread. Signals end its
+        // wait.
         using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(WindowSizeSignal, static _ => { }) : null;
         using var interruptTimer = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstRetryDelay, FirstRetryDelay);
         Raylib.CloseAudioDevice();
@@ -94,7 +95,9 @@ public sealed unsafe class AudioDevice : IDisposable
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
-    /// <summary>Makes the library's thread check whether it should stop. It has the same name as the thread of this class, which has started it.</summary>
+    /// <summary>
+    /// Makes the library's thread check whether it should stop. Finds this thread by its name, which it has inherited from the thread of this class.
+    /// </summary>
     private static void Interrupt()
     {
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
@@ -102,7 +105,7 @@ public sealed unsafe class AudioDevice : IDisposable
             {
                 if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)WindowSizeSignal);
             }
-            catch (IOException) { }                         // the thread has just ended
+            catch (IOException) { }                         // the thread has ended in the meantime
     }
 
     [DllImport("libc", EntryPoint = "tgkill")]
@@ -114,7 +117,7 @@ public sealed unsafe class AudioDevice : IDisposable
         (openedAt, samplesWhenOpened) = (Clock.RealTime, Interlocked.Read(ref requestedSamples));
         (lastSamples, lastRequestTime) = (samplesWhenOpened, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
-        if (isOpen) return;                                 // the device was opened again
+        if (isOpen) return;                                 // the device was reopened, so CheckDevice is already called in each frame
 
         isOpen = true;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
@@ -127,7 +130,7 @@ public sealed unsafe class AudioDevice : IDisposable
         stopEvent.Set();
     }
 
-    /// <summary>The library only requests sound for the next 10 ms, and sound breaks off on a busy machine. On Linux it can be told to request more.</summary>
+    /// <summary>By default, the library only requests sound for the next 10 ms, which is too short for a busy machine. On Linux, this can be changed.</summary>
     private static void RequestLongerBuffer()
     {
         if (OperatingSystem.IsLinux()) _ = SetVariable("PULSE_LATENCY_MSEC", "50", 0);
@@ -142,7 +145,7 @@ public sealed unsafe class AudioDevice : IDisposable
         long samples = Interlocked.Read(ref requestedSamples);
         if ((double)(samples - samplesWhenOpened) / AudioClock.SampleRate > (Clock.RealTime - openedAt) * MaxSpeed + MaxLead)
         {
-            // Some machines without a real audio device have one that consumes sound as fast as it can.
+            // Some machines without a real audio device have a virtual one, which consumes sound as fast as it can.
             Close();
             Log.Warning("The audio device does not play in real time; the game continues without sound");
         }
@@ -166,9 +169,9 @@ public sealed unsafe class AudioDevice : IDisposable
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // the device responds again, but the frames advance the sounds until they have noticed it
+            else span.Clear();                              // the device responds again, but until CheckDevice notices this, the frames still advance the sounds
         }
-        catch (Exception e)                                 // thrown by an audio filter; must not end the program
+        catch (Exception e)                                 // from an audio filter; it must not end the program
         {
             span.Clear();
             Log.WarnOnce($"A moment of sound was skipped: {e.Message}");

@@ -3,8 +3,8 @@ using NVorbis;
 namespace Desktop;
 
 /// <summary>
-/// Decodes the engine's sound files. Works on any thread, and without an audio device. The graphics library has a decoder that is twice as fast, but a
-/// damaged file crashes the program with it.
+/// Decodes the engine's sound files. Works on any thread, and without an audio device. The graphics library also has a decoder, which is twice as fast, but a
+/// damaged file would make it crash the program.
 /// </summary>
 public static class SoundDecoder
 {
@@ -16,7 +16,7 @@ public static class SoundDecoder
         {
             return new Reader(name, new VorbisReader(new MemoryStream(file)));
         }
-        catch (Exception)                                   // the library has no exception of its own for a damaged file; the caller logs the file's name
+        catch (Exception)                                   // any exception, because the library has no type of its own for damaged files; the caller logs the file's name
         {
             return null;
         }

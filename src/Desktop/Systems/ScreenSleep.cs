@@ -3,18 +3,20 @@ using System.Threading.Tasks;
 
 namespace Desktop;
 
-/// <summary>Keeps the monitor awake while the player watches without any input. The system ends this when the program ends, even after a crash.</summary>
+/// <summary>
+/// Keeps the monitor awake while the player watches without any input. When the program ends, even by a crash, the system lets the monitor sleep again.
+/// </summary>
 internal static partial class ScreenSleep
 {
     private const uint ContinuousWindows = 0x80000000, DisplayWindows = 2;
     private const uint On = 255, Utf8 = 0x08000100;
 
     private static bool isPrevented;
-    private static uint assertion;                          // on macOS
-    private static nint connection;                         // to the Linux desktop; a request applies until its connection is closed
+    private static uint assertion;                          // macOS: the ID of the request to keep the monitor awake
+    private static nint connection;                         // Linux: the connection to the desktop, which keeps the monitor awake as long as this is open
     private static Task pendingRequest = Task.CompletedTask;
 
-    /// <summary>Can be called in every frame.</summary>
+    /// <summary>Can be called in every frame, because the system only receives changes.</summary>
     public static void Prevent(bool prevent)
     {
         if (prevent != isPrevented) Change(prevent);
@@ -25,7 +27,7 @@ internal static partial class ScreenSleep
         isPrevented = prevent;
         if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(prevent ? ContinuousWindows | DisplayWindows : ContinuousWindows);
         else if (OperatingSystem.IsMacOS()) ChangeOnMac(prevent);
-        else pendingRequest = pendingRequest.ContinueWith(_ => Guard.Run(() => ChangeOnLinux(prevent)), TaskScheduler.Default);        // the desktop may take a while to respond
+        else pendingRequest = pendingRequest.ContinueWith(_ => Guard.Run(() => ChangeOnLinux(prevent)), TaskScheduler.Default);        // in the background, because the desktop may take a while to respond
     }
 
     private static void ChangeOnMac(bool prevent)
@@ -52,7 +54,7 @@ internal static partial class ScreenSleep
         if (!prevent || !NativeLibrary.TryLoad(DBus, out _) || (connection = dbus_bus_get_private(0, 0)) == 0) return;
         dbus_connection_set_exit_on_disconnect(connection, 0);
         nint call = dbus_message_new_method_call("org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", "Inhibit");
-        byte* iterator = stackalloc byte[128];              // larger than the iterator in any version of the library
+        byte* iterator = stackalloc byte[128];              // memory for an iterator of the library, which needs less than this in all of its versions
         dbus_message_iter_init_append(call, iterator);
         foreach (var argument in (ReadOnlySpan<string>)[App.ProductName, "film"])
         {

@@ -6,8 +6,8 @@ using System.Runtime.InteropServices;
 namespace Desktop;
 
 /// <summary>
-/// Tells parents why the program can't start and what they can do, before there is a window. The texts are part of the code, because the content may be what
-/// is missing.
+/// Tells parents why the program can't start and what they can do, even if there is no window yet. The texts are part of the code and not of the content,
+/// because the content may be what is missing.
 /// </summary>
 internal static partial class StartupError
 {
@@ -41,7 +41,7 @@ internal static partial class StartupError
         Environment.Exit(1);
     }
 
-    /// <summary>Returns false if the program isn't installed.</summary>
+    /// <summary>Runs a program until it ends. Returns false if it isn't installed.</summary>
     private static bool Run(string program, params string[] arguments)
     {
         try

@@ -19,7 +19,10 @@ internal static unsafe partial class WindowsMessages
     public static void Listen(void* window) =>
         originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
-    /// <summary>Windows lets the program that was started last come to the foreground. This allows other programs to do so instead.</summary>
+    /// <summary>
+    /// Windows only lets the program that was started last come to the foreground. This passes the right on to all programs, such as an instance that is
+    /// already running.
+    /// </summary>
     public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
@@ -33,9 +36,10 @@ internal static unsafe partial class WindowsMessages
             _ => null
         };
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)lParam, (short)(lParam >> 16))));
-        // Otherwise a resting finger would only count when it moves, and then as the right mouse button.
+        // Disable the gesture that replaces a right click by a resting finger. With it, Windows would only report the finger when it moves, and then as the
+        // right mouse button.
         if (message == QueryGestures) return NoPressAndHold;
-        if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // as soon as this is answered, the program may be terminated
+        if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // the program may be terminated as soon as this method returns
         return CallWindowProc(originalProcedure, window, message, wParam, lParam);
     }
 

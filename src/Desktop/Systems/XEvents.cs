@@ -7,11 +7,11 @@ namespace Desktop;
 internal static unsafe partial class XEvents
 {
     private const int ButtonPress = 4, ButtonRelease = 5;
-    private const int ExitTimeout = 5000;                   // milliseconds; saving may hang because of the disk
+    private const int ExitTimeout = 5000;                   // milliseconds until the program ends even if saving hangs, for example because of the disk
 
     private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> originalConverter;
 
-    /// <summary>Receives the events of the window to which this thread draws.</summary>
+    /// <summary>Begins to receive events. Must be called on the thread that draws to the window.</summary>
     public static void Listen()
     {
         nint display = glXGetCurrentDisplay();
@@ -25,14 +25,14 @@ internal static unsafe partial class XEvents
     private static int OnButtonEvent(nint display, ButtonEvent* target, void* source)
     {
         int isWanted = originalConverter(display, target, source);
-        int button = target->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };     // the others belong to the mouse wheel
+        int button = target->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };     // all other numbers belong to the mouse wheel
         if (button >= 0) Clicks.Add(new(button, (target->Type & 0x7F) == ButtonPress, new(target->X, target->Y)));
         return isWanted;
     }
 
     /// <summary>
-    /// Called when the connection to the X server is lost. The library ends the program as soon as this method returns. Nothing of the display can be used any
-    /// more, not even to close it.
+    /// Called when the connection to the X server is lost. The library ends the program as soon as this method returns. Without the connection, not even the
+    /// window can be closed.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int OnConnectionLost(nint display)

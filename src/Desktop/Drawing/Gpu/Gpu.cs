@@ -6,19 +6,19 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// What all rendering code shares: the bound textures, and the deletion of GPU resources. A resource is deleted after its asset was destroyed or
-/// garbage-collected. This happens between two frames, because only the main thread can do it.
+/// State of the GPU that all rendering code shares: the bound textures, and the resources to delete. After an asset was destroyed or garbage-collected, its
+/// resource waits until the next frame begins, because only the main thread can delete it.
 /// </summary>
 internal static unsafe partial class Gpu
 {
     private const int TextureSlots = 12;
-    private const int ManyReleased = 20;                    // if more resources are released in one frame, a stage or a view was unloaded
+    private const int ManyReleased = 20;                    // if more resources than this are released in one frame, a stage or a view was unloaded
     private const double CheckInterval = 20;                // seconds between two searches for textures that are no longer drawn
-    private const double MinReleaseInterval = 2;            // seconds
+    private const double MinReleaseInterval = 2;            // seconds between two releases of program code
     private const uint ReadTarget = 0x8CA8, DrawTarget = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> released = new();
-    // Null on other systems: only on Linux there are drivers that render in software.
+    // The next two are null except on Linux: only there are drivers that render in software, for which these functions exist.
     private static readonly delegate* unmanaged<void> flush = (delegate* unmanaged<void>)Find("glFlush");
     private static readonly delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> setTextureImage =
         (delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void>)Find("glTexImage2D");
@@ -36,7 +36,9 @@ internal static unsafe partial class Gpu
     /// <summary>Counts the windows that were opened. GPU resources of earlier windows no longer exist.</summary>
     public static int Window { get; private set; }
 
-    /// <summary>Counts the rendered images, including those between two frames. What was computed for one may be wrong for the next.</summary>
+    /// <summary>
+    /// Counts the rendered images, including those that code requests between two frames. Values that were computed for one image may be wrong for the next.
+    /// </summary>
     public static int Frame { get; private set; }
 
     public static void BeginWindow()
@@ -47,7 +49,9 @@ internal static unsafe partial class Gpu
         released.Clear();
     }
 
-    /// <summary>Waits for the background task that releases code: it must not read the memory map while the window's libraries are unloaded.</summary>
+    /// <summary>
+    /// Waits until the background task has released its program code. The task uses the addresses of native libraries, so none can be unloaded at that time.
+    /// </summary>
     public static void EndWindow() => codeRelease.Wait();
 
     public static void BeginFrame()
@@ -67,12 +71,15 @@ internal static unsafe partial class Gpu
         }
         if (Clock.UnscaledTime < nextCheck) return;
         nextCheck = Clock.UnscaledTime + CheckInterval;
-        // By now everything new has been drawn, and the driver has compiled what it needs for that.
+        // By now, all objects of a new stage or view have been drawn, so the driver no longer needs the compiler for their shaders.
         if (hasLoaded) hasLoaded = !ReleaseCodeInBackground();
         if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
-    /// <summary>Returns false if the last release was too recent: only code that has stayed in the same place since then can be released.</summary>
+    /// <summary>
+    /// Releases program code that is not in use. Does nothing and returns false if the last release was too recent: only code that was already loaded at the
+    /// last release can be released now.
+    /// </summary>
     private static bool ReleaseCodeInBackground()
     {
         if (Clock.UnscaledTime < nextCodeRelease) return false;
@@ -93,7 +100,7 @@ internal static unsafe partial class Gpu
         activeSlot = -1;
     }
 
-    /// <summary>Call this before creating or changing a texture, which binds it. Textures that stay bound for the whole frame are not replaced.</summary>
+    /// <summary>Call this before creating or changing a texture. This binds the texture to slot 0, so those in the other slots stay bound.</summary>
     public static void BeginLoading()
     {
         Rlgl.ActiveTextureSlot(activeSlot = 0);
@@ -108,8 +115,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Tells the GPU to begin with the draw calls so far. Otherwise a driver that renders in software would wait for all vertices of a frame before it fills
-    /// the first pixel. This way it does that on other threads in the meantime.
+    /// Makes the driver begin with the draw calls so far. If it renders in software, it then fills pixels on other threads while the next draw calls are
+    /// prepared. Otherwise it would first wait for all vertices of the frame.
     /// </summary>
     public static void Flush()
     {
@@ -128,7 +135,9 @@ internal static unsafe partial class Gpu
         ForgetBindings();
     }
 
-    /// <summary>Declares that the current target has no colours. Otherwise strict drivers, such as all of macOS, consider the target incomplete.</summary>
+    /// <summary>
+    /// Declares that the current target has no colours. Strict drivers, such as all those of macOS, would otherwise refuse the target as incomplete.
+    /// </summary>
     public static void DisableColorOutput()
     {
         if (setDrawBuffer is null || setReadBuffer is null) return;
@@ -144,7 +153,7 @@ internal static unsafe partial class Gpu
         return NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, name, out nint found) ? found : 0;
     }
 
-    /// <summary>Sets the depth with which targets are cleared, from 0 to 1.</summary>
+    /// <summary>Sets the depth value to which targets are cleared, from 0 to 1.</summary>
     public static void SetClearDepth(double depth)
     {
         if (clearDepthTo is not null) clearDepthTo(depth);
@@ -180,7 +189,7 @@ internal static unsafe partial class Gpu
         Rlgl.DisableFramebuffer();
     }
 
-    // The library's own binding is declared without parameters.
+    // Declared again, because the binding that comes with the library lacks the parameters.
     [LibraryImport("raylib", EntryPoint = "rlBlitFramebuffer")]
     private static partial void BlitFramebuffer(int left, int low, int right, int high, int toLeft, int toLow, int toRight, int toHigh, int mask);
 }

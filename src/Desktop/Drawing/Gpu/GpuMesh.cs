@@ -36,7 +36,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        public int[] Ends = [];                             // where each part of the mesh ends
+        public int[] Ends = [];                             // for each part of the mesh, the number of indices up to its end
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
 
@@ -47,7 +47,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     private Piece[] pieces = [];
     private int version = -1, triangleCount;
 
-    /// <summary>The current batch of each mesh part: see <see cref="VisibleSet"/>.</summary>
+    /// <summary>For each part of the mesh, the last <see cref="VisibleSet"/> that contained it, and the material and the batch that it had there.</summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
     private GpuMesh() { }

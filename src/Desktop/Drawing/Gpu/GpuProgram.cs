@@ -6,7 +6,9 @@ namespace Desktop.Drawing;
 /// <summary>A compiled shader. Remembers the property values of the last material, so that only different ones are sent to the GPU.</summary>
 internal sealed unsafe class GpuProgram : IDisposable
 {
-    /// <summary>The texture slot of "_MainTex". Other textures of materials follow; those of grain and shadows come before.</summary>
+    /// <summary>
+    /// The texture slot of "_MainTex". The other textures of a material have the slots after it, and the grain and shadow textures those before it.
+    /// </summary>
     public const int MainSlot = 4;
 
     private struct Property
@@ -21,9 +23,9 @@ internal sealed unsafe class GpuProgram : IDisposable
     private readonly Shader? shader;
 
     public uint Id { get; }
-    /// <summary>The <see cref="VisibleSet.Number"/> for which camera, light and shadows were set last.</summary>
+    /// <summary>The <see cref="VisibleSet.Number"/> for which the values of the camera, the light and the shadows were last sent to the GPU.</summary>
     public int PreparedFor { get; set; }
-    /// <summary>The bones that were set last.</summary>
+    /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }
 
     /// <param name="shader">The shader whose properties are read from materials.</param>
@@ -112,7 +114,7 @@ internal sealed unsafe class GpuProgram : IDisposable
     {
         var files = Files.At("Shaders/" + name);
         var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
-        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that vertex and fragment shader share
+        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that the vertex shader and the fragment shader share
         return Encoding.UTF8.GetBytes(header + common + file.ReadText() + "\0");
     }
 }

@@ -40,7 +40,7 @@ internal static class GpuStats
     public static void CountVertices(long bytes) => (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
     public static void CountIndices(long bytes) => (indexUploads, indexBytes) = (indexUploads + 1, indexBytes + bytes);
 
-    // Resources can be released on other threads, too. Their size is then passed as a negative number.
+    // The number of bytes is negative if a texture is released. This can also happen on other threads, so the total has to be changed atomically.
     public static void CountTexture(long bytes) => Interlocked.Add(ref textureBytes, bytes);
 
     public static void CountTarget(long bytes)

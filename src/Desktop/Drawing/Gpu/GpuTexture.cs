@@ -45,7 +45,7 @@ internal sealed unsafe class GpuTexture : IDisposable
         Rlgl.TextureParameters(id, MagFilter, Linear);
     }
 
-    /// <summary>Uses the fastest filter, which doesn't interpolate between pixels or mipmaps, for a texture that is sampled almost everywhere.</summary>
+    /// <summary>Selects the fastest filter, which doesn't interpolate, for a texture that is read for almost every pixel on the screen.</summary>
     public static void UseFastFilter(Texture pattern)
     {
         uint id = Get(pattern);
@@ -65,7 +65,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     private void Load(Texture texture)
     {
         Gpu.BeginLoading();
-        bool repeats = texture.Wrap == TextureWrap.Repeat;      // patterns, which need mipmaps because they are seen from far away
+        bool repeats = texture.Wrap == TextureWrap.Repeat;      // only patterns repeat; they are seen from far away, so they need mipmaps
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
         fixed (Color32* pixels = data)
             if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
@@ -83,7 +83,9 @@ internal sealed unsafe class GpuTexture : IDisposable
         Gpu.ForgetBindings();
     }
 
-    /// <summary>Returns the pixels followed by those of all mipmaps. Drivers that render in software would take long to create the mipmaps.</summary>
+    /// <summary>
+    /// Returns the pixels followed by those of all mipmaps. The mipmaps are computed here, because drivers that render in software are slow at it.
+    /// </summary>
     private static Span<Color32> WithMipmaps(Texture texture)
     {
         var pixels = new List<Color32>(texture.Width * texture.Height * 3 / 2);
@@ -111,7 +113,7 @@ internal sealed unsafe class GpuTexture : IDisposable
             target = new GpuTarget(texture.Width, texture.Height);
             (releases, version) = (texture.Releases, 0);
         }
-        if (version != texture.Version)                     // code has changed the pixels
+        if (version != texture.Version)                     // the pixels have changed since they were last sent to the GPU
         {
             Gpu.BeginLoading();
             version = texture.Version;

@@ -12,7 +12,7 @@ public sealed class CameraAspect : SettingsAsset
     [Authored] private float _fixedCameraWidth = 768;
 
     public bool ChangeOrthographicSize => _changeOrthographicSize;
-    /// <summary>The dimension in which cameras show the same extent on all displays.</summary>
+    /// <summary>Whether cameras show the same width or the same height on all displays.</summary>
     public CameraDimension FitTo => _fitTo;
     public float FixedCameraWidth => _fixedCameraWidth;
 

@@ -57,19 +57,21 @@ public sealed class CameraManager : Component
         return null;
     }
 
-    /// <summary>Returns all cameras without the given names, including those whose name is now used by a newer camera.</summary>
+    /// <summary>
+    /// Returns all cameras except those with the given names. If several cameras have the same name, all of them are returned, not only the newest.
+    /// </summary>
     internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
 
     public Camera? MainCamera { get; private set; }
     /// <summary>The camera that renders the UI.</summary>
     public Camera? GUICamera => this[GUICameraName];
     public List<string> RegisteredKeys => [.. _cameras.Select(static entry => entry.Name).Distinct()];
-    /// <summary>Sets the orthographic size for each view. If null, it depends only on the display's aspect ratio.</summary>
+    /// <summary>Determines the orthographic size of the cameras for each view. If null, their size depends only on the display's aspect ratio.</summary>
     public SceneCameraSetup? CameraSetup { get; set; }
 
     /// <summary>
-    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded, and a popup is removed before the view
-    /// below it. The newest camera is used until it is unregistered.
+    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded. The newest camera is used until it is
+    /// unregistered. Then the one before is used again, such as that of the view below a closed popup.
     /// </summary>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
@@ -106,7 +108,7 @@ public sealed class CameraManager : Component
         foreach (var camera in GetCamerasExcept(excludedKeys ?? [])) camera.Enabled = isEnabled;
     }
 
-    /// <summary>Warns about perspective cameras that also render the UI layer: the UI is part of the scene, and large enough to hide everything else.</summary>
+    /// <summary>Warns about perspective cameras that also render the UI layer: in the world, the UI is so large that it hides everything else.</summary>
     internal void WarnAboutCamerasSeeingUI()
     {
         if (Find(GUICameraName) is not { } gui) return;

@@ -22,7 +22,7 @@ public sealed class ManagedCamera : Component
     }
 }
 
-/// <summary>Makes the objects that its camera renders respond to touches.</summary>
+/// <summary>Makes objects respond to touches if the camera on this object renders them.</summary>
 public sealed class CameraSetup : Component
 {
     [Authored] public bool AddToTouchManager { get; set; }
@@ -41,7 +41,7 @@ public sealed class CameraSetup : Component
     }
 }
 
-/// <summary>Gives its camera a higher depth than all registered cameras, so that it draws over them.</summary>
+/// <summary>Gives a camera a higher depth than all registered cameras, so that it draws over them.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class DepthModifier : Component
 {

@@ -23,7 +23,9 @@ public sealed class SceneCameraSetup : SettingsAsset
         else ReloadDefaults();
     }
 
-    /// <summary>Applies the current view's size again after the window was resized, because resizing only fits the cameras to the new aspect ratio.</summary>
+    /// <summary>
+    /// Sets the size for the current view again. Called after the window was resized, because this only fits the cameras to the new aspect ratio.
+    /// </summary>
     internal void ReapplySize()
     {
         if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);

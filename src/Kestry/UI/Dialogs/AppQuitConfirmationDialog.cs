@@ -32,7 +32,7 @@ public sealed class AppQuitConfirmationDialog : IConfirmationDialog
 
     public static void TriggerCloseAction() => DialogPromptView.CloseView();
 
-    /// <summary>Quits the app: a desktop program isn't suspended in the background.</summary>
+    /// <summary>Quits the app, because a desktop program isn't suspended in the background like a mobile app.</summary>
     public static void SuspendProcess() => App.Quit();
 }
 

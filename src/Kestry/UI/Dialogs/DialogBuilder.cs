@@ -58,7 +58,10 @@ public sealed class DialogBuilder
 
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
-    /// <summary>Event handlers that are added while the dialog is open are called, too.</summary>
+    /// <summary>
+    /// Returns the flow parameters for the dialog's view. Through them, the dialog raises the events of this builder, so handlers can still be added while the
+    /// dialog is open.
+    /// </summary>
     public Dictionary<string, object?> CreateFlowParameters()
     {
         var parameters = new Dictionary<string, object?>

@@ -11,7 +11,7 @@ public class DialogPromptView : KUIView
     private const int PhoneTextSize = 50;
     private const float MaxPhoneSize = 6;                   // display diagonal in inches
     private const float VerticalMargin = 32;                // above and below the panel, because the close button extends beyond its edge
-    private const float UnreachableCloseButtonScale = 1.25f; // without internet, this is the only button that still works
+    private const float UnreachableCloseButtonScale = 1.25f; // without internet, the close button is larger, because it is the only button that still works
     private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
     public static new class FlowParameterKeys
@@ -45,7 +45,7 @@ public class DialogPromptView : KUIView
 
     private bool IsLocalized => GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
 
-    /// <summary>Closes the top view, whichever it is.</summary>
+    /// <summary>Closes the top view, even if it isn't a dialog.</summary>
     public static void CloseView() => DialogBuilder.TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
 
     // ---- Lifecycle ----
@@ -79,7 +79,7 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // The dialog has opened another view, which is closed now: the player has dealt with the question.
+        // The dialog had opened another view, and the player has closed that view again. This answers the question, so the dialog can close as well.
         if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
@@ -89,7 +89,7 @@ public class DialogPromptView : KUIView
         RaiseClosed();
     }
 
-    /// <summary>Raises the closed event as well if another view has replaced the dialog without closing it first.</summary>
+    /// <summary>Raises the closed event if this has not happened yet, because another view has replaced the dialog without closing it first.</summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
@@ -121,7 +121,7 @@ public class DialogPromptView : KUIView
         bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled), canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
         if (canCancel || canConfirm || dynamicButtons is { Count: > 0 })
         {
-            // These are copies of the confirm button, so create them before it gets its own text.
+            // The additional buttons are copies of the confirm button, so create them before it gets its own text.
             foreach (var (text, action) in dynamicButtons ?? []) CreateButton(text, action);
             SetupButton(_cancelButton, canCancel, GetFlowParameterText(FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
             SetupButton(_confirmButton, canConfirm, GetFlowParameterText(FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
@@ -188,10 +188,10 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The container also holds the builder's own content. An empty message is hidden, or it would leave a blank line above that content.
+        // The container can also hold content that was added to the builder. An empty message would leave a blank line above this content, so it is hidden.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
-        SetText(_message, "", isLocalized: true);            // removes the old key, or the next language change would restore the first text
+        SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message
         SetText(_message, message, isLocalized);
         if (message.Length > 0) LimitSize(_message);
         SetActive(_scrollableMessageContainer, longMessage.Length > 0);
@@ -219,8 +219,8 @@ public class DialogPromptView : KUIView
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
     /// <summary>
-    /// Calls the handler, then closes the dialog. If the handler has already closed it or navigated to another view, closing again would close the wrong
-    /// view.
+    /// Calls the handler and then closes the dialog. If the handler has already closed it or navigated to another view, this method closes nothing, because it
+    /// would be the wrong view.
     /// </summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {

@@ -12,7 +12,7 @@ public abstract class KUIView : View
 
     public static class FlowParameterKeys
     {
-        /// <summary>A style or its path.</summary>
+        /// <summary>Key of the parameter for the view's style. Its value is a style or the path of one.</summary>
         public const string Style = "STYLE";
         public const string DisableCamera = "DISABLE_CAMERA";
         public const string CameraSpaceRenderModeCanvas = "CAMERA_SPACE_RENDER_MODE_CANVAS";
@@ -76,7 +76,7 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // Without the flow, the scene was started on its own to preview the view.
+        // If there is no flow manager, only this scene was started, to preview the view. Nothing else would call this method then.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 
@@ -93,7 +93,7 @@ public abstract class KUIView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (State == ViewStateId.Opened) SetInputEnabled(true);  // a handler may already have covered or closed the view
+        if (State == ViewStateId.Opened) SetInputEnabled(true);  // a handler of the opened event may already have covered or closed the view
     }
 
     protected override void OnFocusGain()

@@ -18,7 +18,7 @@ public interface IUIElement : IHideable, IShowable
     string ID { get; }
 }
 
-/// <summary>An area of the screen that is occupied, so that other UI can avoid it.</summary>
+/// <summary>Reports that an area of the screen is occupied, so that other UI can avoid it.</summary>
 public interface IScreenSpaceReservation
 {
     Rect Area { get; }

@@ -19,7 +19,7 @@ public class UIElementBehaviour : Component, IUIElement
     public virtual void Show()
     {
         if (_hideTransitionInstance != null) _hideTransitionInstance.StopTransition();
-        // Without a hide transition, Hide() has deactivated the object.
+        // If there is no hide transition, Hide() has deactivated the object.
         Object.SetActive(true);
         if (_showTransitionInstance == null)
         {

@@ -1,8 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// The owner of an element registers and removes it. An element that was destroyed without being removed, or that throws an exception, doesn't keep the
-/// others from being shown or hidden.
+/// The registry of UI elements. The owner of an element has to add and remove it. If an element was destroyed without being removed, or if it throws an
+/// exception, the other elements are still shown or hidden.
 /// </summary>
 public sealed class UIService : IUIService, IDisposable
 {

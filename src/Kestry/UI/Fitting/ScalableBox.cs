@@ -9,7 +9,7 @@ public class ScalableBox : Component
     [Authored] public SceneObject? LeftPiece;
     [Authored] public SceneObject? MiddlePiece;
     [Authored] public SceneObject? RightPiece;
-    /// <summary>Marks the edge of the middle piece. The end piece that moves is placed here.</summary>
+    /// <summary>The position for the end piece that moves, at the edge of the middle piece.</summary>
     [Authored] public Transform? ExpendAnchor;
     [Authored] public bool IsExpendingRight = true;
     /// <summary>If false, the texture of the middle piece is repeated instead.</summary>

@@ -52,7 +52,7 @@ public sealed class ActionNode
         element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup), element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup), element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
 
-    /// <summary>Returns a copy of the action that leads to another view.</summary>
+    /// <summary>Returns a copy of this action with a different target view.</summary>
     internal ActionNode WithView(string? view)
     {
         var copy = (ActionNode)MemberwiseClone();

@@ -33,7 +33,7 @@ public sealed class FlowSettings : ModuleSettings
     public bool IsCloudSyncOnSceneChangeEnabled => _isCloudSyncOnSceneChangeEnabled;
 }
 
-/// <summary>Sets up the flow. <see cref="FlowPostInitializationAction"/> shows the first view once the rest of the app is initialized as well.</summary>
+/// <summary>Sets up the flow. The first view is shown later, by <see cref="FlowPostInitializationAction"/>, when the rest of the app is initialized.</summary>
 public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
 {
     public override bool IsModuleInitialized => !FlowManager.IsInstanceNull;
@@ -81,7 +81,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
-        // The app only continues to start when the button is pressed. If a tap beside the dialog closed it, the player would see an empty window.
+        // Only the button lets the app continue to start. So a tap beside the dialog must not close it, or the player would see an empty window.
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;
@@ -97,7 +97,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     }
 }
 
-/// <summary>Shows the first screen.</summary>
+/// <summary>Shows the first view.</summary>
 public sealed class FlowPostInitializationAction : ScriptableAction
 {
     public override void Invoke()

@@ -7,18 +7,18 @@ namespace Kestry.Flow;
 // Carries out an action: closes the old views, then loads and opens the next one.
 public sealed partial class FlowManager
 {
-    /// <summary>An action, from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
+    /// <summary>An action while it is running: from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
     private sealed record ViewTransition(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
     {
         public ActionNode Action { get; set; } = Action;
         public bool IsRunning { get; set; } = true;
-        /// <summary>Views that were asked to close or to lose focus, and have not finished yet.</summary>
+        /// <summary>Views that still have to close or lose focus before the next view is loaded.</summary>
         public List<View> Leaving { get; } = [];
-        /// <summary>The scene that is being loaded. Actions that its view triggers while waking are queued instead of being dropped.</summary>
+        /// <summary>The scene that is being loaded. Its components may already trigger an action, which is then queued instead of being dropped.</summary>
         public SceneLoad? LoadingScene { get; set; }
     }
 
-    private ViewTransition? _transition;                     // the most recent one
+    private ViewTransition? _transition;                     // the running action or, if there is none, the last one
     private (View View, OnViewDisplayed? Displayed)? _opening;
 
     private readonly List<View> _viewToPopStack = [];        // removed from the stack, but still visible until the next view is loaded
@@ -26,7 +26,7 @@ public sealed partial class FlowManager
     private LoadingScreen? _loadingScreen;
     private int _loadingScreenUsers;
     private bool _isHidingLoadingScreen;
-    private readonly HashSet<string> _failedViews = [];      // since a view was last displayed successfully
+    private readonly HashSet<string> _failedViews = [];      // views that could not be shown, since the last time that a view was displayed
 
     /// <summary>For each view on the stack, true if it is a popup that dims everything behind it.</summary>
     public List<bool> OverlayStack { get; } = [];
@@ -61,11 +61,11 @@ public sealed partial class FlowManager
         var (action, parameters) = (transition.Action, transition.Parameters);
         int count = _viewStack.Count, staying = CountStaying(action);
         bool isCovering = staying == count && _viewStack[^1].Key != action.View;
-        // A new view that replaces several views destroys them without asking them to close. An action that unstacks popups asks each of them.
+        // If a new view replaces several views, they are destroyed without being asked to close. In all other cases, each view that has to close is asked.
         if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
             transition.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
         if (transition.Leaving.Count == 0) StartTask(Display(transition));
-        // A view that is already closing only has to finish.
+        // Views that are already closing are not asked again. The action only waits for them.
         foreach (var view in transition.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
             if (isCovering) StartTask(LoseFocusOnceOpen(view, parameters));
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
@@ -85,14 +85,14 @@ public sealed partial class FlowManager
         return staying;
     }
 
-    /// <summary>Takes focus from a view. If the view has only just been loaded and triggered the action itself, it opens first.</summary>
+    /// <summary>Takes focus from a view. If the view triggered the action before it was open, waits until it is open.</summary>
     private IEnumerator LoseFocusOnceOpen(View view, Dictionary<string, object?>? parameters)
     {
         while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
         if (view != null && !Call(view, () => view.LoseFocus(parameters))) view.Enter(ViewStateId.FocusLost);
     }
 
-    /// <remarks>A view can also close without an action, like a video at its end. It then stays on the stack until the next action.</remarks>
+    /// <remarks>If a view closes without an action, like a video at its end, it stays on the stack until the next action.</remarks>
     internal void OnViewClosedOrFocusLost(View view)
     {
         if (_transition is { } transition && transition.Leaving.Remove(view) && transition.Leaving.Count == 0) StartTask(Display(transition));
@@ -137,7 +137,7 @@ public sealed partial class FlowManager
             }
             if (isNew)
             {
-                transition.IsRunning = false;                // the view itself may trigger the next action
+                transition.IsRunning = false;                // so that OnViewLoaded can trigger the next action
                 Call(top, () => top.OnViewLoaded(viewParameters));
             }
             if (action.Loading) yield return HideLoadingScreen();
@@ -153,7 +153,7 @@ public sealed partial class FlowManager
         }
         finally
         {
-            transition.IsRunning = false;                    // in every case, or the flow would refuse all further actions
+            transition.IsRunning = false;                    // even after an exception, or the flow would refuse all further actions
             AllowTouches();
         }
     }
@@ -166,7 +166,8 @@ public sealed partial class FlowManager
         View? view = null;
         try
         {
-            // Objects that are created without a parent belong to the active scene, and are destroyed with it. A popup's scene would be unloaded too soon.
+            // Objects that are created without a parent belong to the active scene, and are destroyed with it. So the scene of a popup must not become active,
+            // because it is unloaded early.
             scene.BecomesActive |= _viewStack.Count == 0;
             transition.LoadingScene = scene;
             yield return scene;
@@ -177,7 +178,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // from now on, actions can also come from a tap on the previous view
+            transition.LoadingScene = null;                  // from now on, an action can come from a tap on the previous view, so it is not queued any more
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }
@@ -196,7 +197,7 @@ public sealed partial class FlowManager
         };
     }
 
-    /// <remarks>Does nothing if another action, perhaps triggered by the view itself, has already started to remove the view.</remarks>
+    /// <remarks>Does nothing if another action has already started to remove the view. The view itself may have triggered that action.</remarks>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
         if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;
@@ -250,7 +251,7 @@ public sealed partial class FlowManager
         // Search the new scene first: while a view is reloaded, the old view with the same name still exists.
         var candidates = scene?.Roots.SelectMany(static root => root.AllInChildren<View>()) ?? [];
         var found = candidates.LastOrDefault(IsMatch) ?? Objects.FindActive<View>().LastOrDefault(IsMatch);
-        if (found is null && scene is not null)              // a scene that could not be loaded has already logged an error
+        if (found is null && scene is not null)              // if the scene could not be loaded, this was already logged
             Log.Error(scene.Roots.Any(root => root.Name == node.Name)
                 ? $"Scenes/{scene.Name}: \"{node.Name}\" has no View component"
                 : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
@@ -264,7 +265,7 @@ public sealed partial class FlowManager
         float depth = action.Popup ? GraphSettings.PopupDepth + GraphSettings.PopupDepthOffset * _viewStack.Count : 0;
         if (action.Reposition) view.Transform.LocalPosition = new(0, 0, depth);
         _viewStack.Add(view);
-        view.State = ViewStateId.Loaded;                     // in case the view overrides OnViewLoaded without calling the base method
+        view.State = ViewStateId.Loaded;                     // OnViewLoaded also does this, but a view may override it without calling the base method
         OverlayStack.Add(action is { Popup: true, Overlay: true });
     }
 
@@ -288,7 +289,7 @@ public sealed partial class FlowManager
         OverlayStack.RemoveAt(index);
     }
 
-    /// <summary>Removes the view from the stack, and stops waiting for it.</summary>
+    /// <summary>Removes a destroyed view from the stack. If the flow was waiting for the view to open or close, it continues.</summary>
     internal void OnViewDestroyed(View view)
     {
         RemoveFromStack(view);
@@ -305,7 +306,7 @@ public sealed partial class FlowManager
     private static void DestroyView(View view)
     {
         if (view == null) return;
-        view.EndContext();                                   // not every view was asked to close
+        view.EndContext();                                   // ends the telemetry context of views that were replaced without being asked to close
         var scene = view.Object.Scene;
         view.Object.SetActive(false);
         if (scene?.Name == view.Name) Scene.Unload(scene);
@@ -342,7 +343,7 @@ public sealed partial class FlowManager
 
     private IEnumerator HideLoadingScreen()
     {
-        if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // a newer action still needs it
+        if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // another action still needs the loading screen
         _isHidingLoadingScreen = true;
         bool destroysItself = _loadingScreen.DestroyOnHidden;
         Call(null, () => _loadingScreen.Hide(OnLoadingScreenHidden));
@@ -368,7 +369,7 @@ public sealed partial class FlowManager
         if (_overlayInstance == null) return;
         float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
         float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance.SetActive(true);                   // activate it first, because a canvas sets its own position when it wakes
+        _overlayInstance.SetActive(true);                   // before setting the position, because a canvas changes its own position when it wakes
         _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }

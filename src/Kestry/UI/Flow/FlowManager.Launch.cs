@@ -7,7 +7,7 @@ public sealed partial class FlowManager
 
     private string? _initialViewKey;
 
-    // Called or triggered once the first view is displayed.
+    // The handlers that are called, and the action that is triggered, when the first view is displayed.
     private OnViewDisplayed? _onFinishLauching;
     private string _actionOnLaunch = "";
     private Dictionary<string, object?>? _actionParamOnLaunch;
@@ -33,7 +33,9 @@ public sealed partial class FlowManager
         Show(initialViewKey, null, LoadMode.Additive);
     }
 
-    /// <summary>Shows the initial view. If the app was started in the scene of another view, that view is loaded again through the flow instead.</summary>
+    /// <summary>
+    /// Shows the initial view. If the app was started in the scene of another view, for example to test it, that view is loaded again through the flow instead.
+    /// </summary>
     public void LaunchFromScene(Scene scene)
     {
         if (scene.Name == InitializationSceneName)
@@ -81,7 +83,7 @@ public sealed partial class FlowManager
     {
         var data = Load(path);
         (Views, FlowActions) = (data.Views, data.FlowActions);
-        // An action that is still running belongs to the old graph.
+        // Stop the running action, because it belongs to the old graph.
         StopAllTasks();
         (_transition, _opening, _isHidingLoadingScreen) = (null, null, false);
         _queuedActions.Clear();
@@ -97,7 +99,7 @@ public sealed partial class FlowManager
     {
         if (_transition is { IsRunning: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
         _transition = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
-        // Views that were still opening or closing can't finish without the action that was running, so they are removed.
+        // Remove the views that were still opening or closing. They can't finish, because the action that was waiting for them has been stopped.
         PopViews(_viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost).Count(), destroyNow: false);
         StartTask(Display(_transition));
     }

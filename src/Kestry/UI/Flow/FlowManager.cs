@@ -13,9 +13,9 @@ public interface IConfirmationDialog
 }
 
 /// <summary>
-/// Navigates between views by the actions of the flow graph. Only one action runs at a time: first the views that it removes or covers close or lose focus,
-/// each with its own transition; then the next view is loaded and opens. A callback of a view can finish such a step, or trigger the next action, before it
-/// returns.
+/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, all views that it removes or covers close or lose focus,
+/// each with its own transition. Then the next view is loaded and opens. When the flow calls a method of a view, that method may complete such a step, or
+/// trigger the next action, before it returns.
 /// </summary>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
@@ -41,7 +41,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>If true, the player can't touch anything while an action is running.</summary>
     public bool IsIgnoringTouches { get; set; } = true;
 
-    /// <summary>Can redirect an action: returns the key of the view to which it leads. If there are several handlers, the last one decides.</summary>
+    /// <summary>
+    /// Can change the view to which an action leads: a handler returns the key of the new target. If there are several handlers, the last one decides.
+    /// </summary>
     public event Func<ActionNode, string?>? RedirectAction;
     public event Action<ScreenOrientation>? OrientationChanged;
     /// <summary>Raised when a view could not be shown, with the view that is shown instead.</summary>
@@ -71,7 +73,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         return false;
     }
 
-    /// <summary>Starts reading the target view of an action that will follow soon. Call it while something else covers the screen.</summary>
+    /// <summary>Starts reading the target view of an action in advance. Call this shortly before the action, while something else covers the screen.</summary>
     public void Preload(string actionKey)
     {
         if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
@@ -88,10 +90,10 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     // ---- Triggering an action ----
 
     /// <summary>
-    /// Returns true if the action has started. While another action is running, it is queued if the flow graph allows that, or if a view triggers it while
-    /// being loaded. Otherwise it is dropped.
+    /// Returns true if the action has started. If another action is running, the new one is queued if the flow graph allows that, or if it comes from a view
+    /// that is just being loaded. Otherwise it is dropped.
     /// </summary>
-    /// <param name="parameters">Override the parameters in the flow graph.</param>
+    /// <param name="parameters">These parameters override those in the flow graph.</param>
     /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
     public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
     {
@@ -136,7 +138,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         }
     }
 
-    /// <summary>Returns null if another view has the action, because then the key isn't misspelled.</summary>
+    /// <summary>Returns a warning if no view has the action, because then its key is probably misspelled. Otherwise returns null.</summary>
     private string? WarningForUnknownAction(string actionKey)
     {
         var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
@@ -175,7 +177,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
     }
 
-    /// <summary>Runs the oldest queued action that the current view accepts. The next one has to wait until that one is done.</summary>
+    /// <summary>Runs the oldest queued action that the current view accepts. The others wait until this action has finished.</summary>
     private void CheckForQueuedActions()
     {
         int next = CurrentView is { HandlesQueuedActions: true } ? _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode) : -1;
@@ -195,7 +197,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private View? _backButtonPressedOn;
     private bool _isBackButtonPressed;
 
-    /// <summary>As long as this event has a handler, releasing the back button has no other effect.</summary>
+    /// <summary>If this event has a handler, the back button only raises the event, and doesn't do what the flow graph defines.</summary>
     public event Action? BackButtonReleased;
 
     public Platforms.IButton? BackButton { get => _backButton; set => SetBackButton(value); }
@@ -217,8 +219,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
     /// <summary>
-    /// Takes the back button away from the current view until <see cref="ReleaseBackButton"/> is called, for an overlay that covers the view. Without an
-    /// action, the button does what the flow graph defines.
+    /// Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called. Handlers of
+    /// <see cref="BackButtonReleased"/> are not called in the meantime. If the action is null, the button does what the flow graph defines.
     /// </summary>
     public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
     public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
@@ -227,7 +229,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private void OnBackButtonReleased()
     {
-        // Some views close as soon as the button is pressed. The next view must not react when it is released.
+        // A view can close as soon as the back button is pressed. The next view must not react when the same press ends.
         bool wasPressedOnOtherView = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
         if (wasPressedOnOtherView || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
@@ -238,7 +240,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- Scenes ----
 
-    /// <summary>New objects are created in the view's scene from now on.</summary>
+    /// <summary>From now on, new objects without a parent are created in the view's scene.</summary>
     public void SetActiveScene(View view) => Scene.Active = view.Object.Scene!;
 
     public void ResetActiveScene()
@@ -254,6 +256,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (!table.TryAdd(key, value)) Log.Info($"Tried to add the parameter {key} twice with the values \"{table[key]}\" and \"{value}\"");
     }
 
-    /// <summary>Logs an exception instead of throwing it, because it would leave the flow busy forever. Returns false after an exception.</summary>
+    /// <summary>
+    /// Calls a method of a view. Returns false if it throws an exception, which is only logged, because otherwise the flow would stay busy forever.
+    /// </summary>
     private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

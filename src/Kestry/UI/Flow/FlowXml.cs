@@ -61,8 +61,8 @@ internal static class FlowXml
     public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
 
     /// <summary>
-    /// Warns about misspelled names, once everything has been read. For example, a view with "popUp" instead of "popup" would open, but replace the view
-    /// below.
+    /// Warns about names that were never read, because they are probably misspelled. For example, a view with "popUp" instead of "popup" would open, but
+    /// replace the view below instead of covering it. Call this when the whole flow graph has been read.
     /// </summary>
     public static void WarnAboutUnread(XElement root)
     {
@@ -70,7 +70,7 @@ internal static class FlowXml
             if (element.Annotation<HashSet<string>>() is { } readNames) Spelling.WarnAboutUnread(element.Describe(), element.PresentNames(), readNames);
     }
 
-    /// <summary>Prevents warnings about an element whose error was already logged, because that error kept the rest of it from being read.</summary>
+    /// <summary>Call this after logging an error about an element, so that there are no further warnings about the parts that could not be read.</summary>
     public static void MarkAsRead(XElement element)
     {
         foreach (var descendant in element.DescendantsAndSelf()) descendant.ReadNames().UnionWith(descendant.PresentNames());

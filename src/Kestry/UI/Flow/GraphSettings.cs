@@ -14,7 +14,7 @@ internal static class GraphSettings
     /// <summary>If true, queued actions that can't run in the current view are dropped.</summary>
     public static bool ClearActionQueue { get; private set; }
     public static float LoadingDepth { get; private set; }
-    /// <summary>The overlay is never farther from the player than this.</summary>
+    /// <summary>Largest depth of the overlay that dims everything behind a popup.</summary>
     public static float OverlayDepth { get; private set; }
     public static float PopupDepth { get; private set; }
     /// <summary>Added to the depth of a popup for each view below it.</summary>
@@ -22,7 +22,7 @@ internal static class GraphSettings
     /// <summary>Distance of the overlay behind the top view, unless the view's node sets its own.</summary>
     public static float? OverlayOffset { get; private set; }
 
-    /// <summary>Attributes that the element doesn't have leave the setting unchanged.</summary>
+    /// <summary>Reads the settings from an element. If an attribute is missing, its setting keeps the current value.</summary>
     public static void Read(XElement root)
     {
         ClearActionQueue = root.Flag("clearActionQueue", ClearActionQueue);

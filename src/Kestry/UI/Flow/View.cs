@@ -6,8 +6,9 @@ namespace Kestry.Flow;
 public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
 
 /// <summary>
-/// A view of the flow: the root component of a scene that has the same name as its object. The flow calls its methods at each step. To play a transition,
-/// override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method for its end, such as <see cref="OnViewOpened"/>.
+/// A view of the flow. Belongs on the root object of a scene with the same name. The flow calls a method of the view for each step, such as opening. To animate
+/// a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method that ends it, such as
+/// <see cref="OnViewOpened"/>, when the animation is over.
 /// </summary>
 [UnscaledTime]
 public class View : SubjectObserver
@@ -58,7 +59,7 @@ public class View : SubjectObserver
 
     // ---- Called by the flow ----
 
-    /// <summary>Called when the view has just been found in its scene. Call <see cref="StartLoading"/> here to make the flow wait.</summary>
+    /// <summary>Called as soon as the view's scene is loaded. Call <see cref="StartLoading"/> here if the flow should wait before it shows the view.</summary>
     public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => CallComponents(component => component.OnViewLoading(parameters));
 
     public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -87,7 +88,7 @@ public class View : SubjectObserver
 
     public virtual void CloseView(Dictionary<string, object?>? parameters)
     {
-        if (State == ViewStateId.Closed) return;             // it has closed by itself, like a video at its end
+        if (State == ViewStateId.Closed) return;             // the view has already closed by itself, like a video at its end
         Enter(ViewStateId.Closing, parameters);
         CallComponents(component => component.CloseView(parameters));
         StartClosingSequence();
@@ -116,7 +117,7 @@ public class View : SubjectObserver
     public virtual void HandleAction(string? action, Dictionary<string, object?>? parameters) =>
         CallComponents(component => component.HandleAction(action, parameters));
 
-    /// <summary>Return false to cancel the action.</summary>
+    /// <summary>Called before the flow runs an action that was triggered in this view. Return false to cancel the action.</summary>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
     {
         bool isAllowed = true;
@@ -167,7 +168,7 @@ public class View : SubjectObserver
 
     protected virtual void OnViewClosed()
     {
-        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced it while it was closing
+        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced this one while it was closing, and OnReplaced has called OnRemoved
         Enter(ViewStateId.Closed);
         CallComponents(static component => component.OnViewClosed());
         EndContext();
@@ -199,7 +200,7 @@ public class View : SubjectObserver
         TelemetryContext = null;
     }
 
-    /// <summary>Sets new values. Parameters that aren't passed again keep their old values, for example when a popup above the view has closed.</summary>
+    /// <summary>Sets the given parameters. All others keep their old values, for example when the view is shown again because a popup has closed.</summary>
     internal void UpdateParameters(Dictionary<string, object?>? parameters)
     {
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
@@ -209,7 +210,7 @@ public class View : SubjectObserver
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
-        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // without focus, the view follows Clock.TimeScale, so it pauses with the game
+        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // a view without focus follows Clock.TimeScale, so it pauses with the game
         if (state is ViewStateId.Loaded or ViewStateId.Opening) UpdateParameters(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;

@@ -2,7 +2,7 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Flow;
 
-/// <summary>A part of a view, which receives the same lifecycle calls as the view. Override the ones that are needed.</summary>
+/// <summary>A part of a view, which receives the same lifecycle calls as the view. Override those methods that the part needs.</summary>
 public class ViewComponent : SubjectObserver
 {
     public View? CurrentView { get; set; }
@@ -13,7 +13,7 @@ public class ViewComponent : SubjectObserver
         CurrentView = null;
     }
 
-    /// <summary>Return false to cancel the action.</summary>
+    /// <summary>Called before the flow runs an action that was triggered in the view. Return false to cancel the action.</summary>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => true;
     public virtual void CloseView(Dictionary<string, object?>? parameters) { }
     public virtual void GainFocus(Dictionary<string, object?>? parameters) { }
@@ -27,7 +27,7 @@ public class ViewComponent : SubjectObserver
     public virtual void OpenView(Dictionary<string, object?>? parameters) { }
     public virtual void OnViewLoading(Dictionary<string, object?>? parameters) { }
 
-    // These only announce that a transition has started. The view alone decides when it ends.
+    // Called when a transition of the view starts. A component can't delay the end of the transition.
     public virtual void StartClosingSequence() { }
     public virtual void StartFocusGainingSequence() { }
     public virtual void StartFocusLosingSequence() { }

@@ -33,7 +33,10 @@ public sealed class ViewNode
 
     public ViewNode(XElement element) : this(element, null) { }
 
-    /// <summary>Inherits what the element doesn't define from the base view, except overlay offset, telemetry tracking and clearing of the queue.</summary>
+    /// <summary>
+    /// Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view. Only the overlay offset, the tracking
+    /// by telemetry and the clearing of the queue are never inherited.
+    /// </summary>
     public ViewNode(XElement element, ViewNode? baseView)
     {
         Key = element.Text("key") ?? baseView?.Key ?? element.RequiredText("key");

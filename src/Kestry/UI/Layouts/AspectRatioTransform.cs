@@ -31,7 +31,9 @@ public class AspectRatioTransform : Component
         foreach (var transformer in _transformers) transformer.Apply(_previousAspectRatio);
     }
 
-    /// <summary>Does nothing before the first call of <see cref="Rescale"/>: without <c>_rescaleOnAwake</c>, other code decides when to start.</summary>
+    /// <summary>
+    /// Does nothing before the first call of <see cref="Rescale"/>. If <c>_rescaleOnAwake</c> is false, other code decides when to make that call.
+    /// </summary>
     private void RescaleIfAspectChanged()
     {
         if (_previousAspectRatio != 0 && ToThousandths(ScreenUtility.Aspect) != _previousAspectRatio) Rescale();
@@ -54,7 +56,7 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // True from the minimum upwards. If the range is empty, the minimum itself is excluded.
+                // Applies to all ratios from the minimum upwards. If the minimum and the maximum are equal, it only applies to ratios above them.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

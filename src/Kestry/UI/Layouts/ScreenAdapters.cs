@@ -30,7 +30,10 @@ public class GridLayoutGroupScaler : Component
     protected override void OnDisabled() => RestoreInitialValues();
     protected override void OnRectChanged() => UpdateCellSize();
 
-    /// <summary>Stores the authored cell size and spacing. Later calls keep these values, even if the component is disabled and enabled again.</summary>
+    /// <summary>
+    /// Stores the cell size and the spacing in the first call, when they still have their authored values. Later calls, such as when the component is enabled
+    /// again, have no effect.
+    /// </summary>
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;

@@ -3,8 +3,8 @@ using Kestry.Cameras;
 namespace Kestry.UI;
 
 /// <summary>
-/// The size of the area that displays the UI, in world units. If the window has another aspect ratio, the bars beside that area are not included. Code
-/// that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// The size of the area that displays the UI, in world units. In a window with an unsupported aspect ratio, there are bars beside this area, which are not
+/// included. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
 /// </summary>
 public static class ScreenUtility
 {
@@ -34,7 +34,7 @@ public static class ScreenUtility
     public static float HalfScreenHeight => ScreenHeight / 2;
     public static float HalfScreenWidth => ScreenWidth / 2;
 
-    /// <summary>Called for each read of the size, because the window can be resized at any time.</summary>
+    /// <summary>Called each time that the size is read, because the window can be resized at any time.</summary>
     public static void UpdateDimensions()
     {
         if (CameraManager.Instance.GUICamera is not { } camera) return;

@@ -2,7 +2,9 @@ using Timer = Kestry.Utilities.Timer;
 
 namespace Kestry.LoadingScreens;
 
-/// <summary>Plays a clip when it appears, a looping one while it is shown, and a third one when it disappears. Pauses while the game is paused.</summary>
+/// <summary>
+/// A loading screen with three clips: one for appearing, one that is repeated while the screen is shown, and one for disappearing. Pauses with the game.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class AnimatedLoadingScreen : LoadingScreen
 {
@@ -38,7 +40,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
-        StopTask(_delayedHide);                              // the screen is shown again
+        StopTask(_delayedHide);                              // the screen is shown again before it was hidden
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }
@@ -59,7 +61,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnHidingSequenceStarted() => PlayAnimation(HideAnimation);
 
-    /// <summary>A missing clip counts as finished, so that nothing waits for it.</summary>
+    /// <summary>Plays a clip. If the clip is missing, it counts as finished immediately, so that nothing waits for its end.</summary>
     protected virtual void PlayAnimation(string animationName)
     {
         CurrentAnimation = animationName;
@@ -90,7 +92,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnShown()
     {
-        PlayAnimation(LoopingAnimation);                     // before the handlers are called, because they may hide the screen immediately
+        PlayAnimation(LoopingAnimation);                     // before base.OnShown() calls the handlers, because they may hide the screen immediately
         base.OnShown();
     }
 }

@@ -10,7 +10,7 @@ public interface ILoadingScreen
     void Show();
 }
 
-/// <summary>Shows the loading screen that belongs to a journey between two locations.</summary>
+/// <summary>Shows a loading screen while the player travels from one location to another.</summary>
 public interface ILoadingScreensService
 {
     /// <summary>Raised when the loading screen is hidden and its scene is unloaded. If none was shown, raised immediately, with null.</summary>

@@ -1,8 +1,9 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while the content behind it changes. A screen that is hidden while it is still appearing appears completely first. This class shows
-/// and hides immediately. Subclasses override the methods that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> at its end.
+/// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely. This class
+/// shows and hides the screen without an animation. Subclasses can add one: they override the methods that start a sequence, and call <see cref="OnShown"/> or
+/// <see cref="OnHidden"/> at its end.
 /// </summary>
 [UnscaledTime]
 public class LoadingScreen : Component
@@ -28,14 +29,14 @@ public class LoadingScreen : Component
         ShowDelegate += show;
         Object.SetActive(true);
         (IsBusy, _isShown) = (true, false);
-        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // after an exception, don't keep the caller waiting
+        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // after an exception, the screen counts as shown, so that callers don't wait forever
     }
 
     public virtual void Hide(Action? hide = null)
     {
         _shouldBeShown = false;
         HideDelegate += hide;
-        if (IsBusy) return;                                  // either it has to appear first, because callers wait for that, or it is already disappearing
+        if (IsBusy) return;                                  // if the screen is still appearing, OnShown hides it later; otherwise it is already disappearing
         if (_isShown) StartHiding();
         else OnHidden();
     }
@@ -57,7 +58,7 @@ public class LoadingScreen : Component
         var shown = ShowDelegate;
         ShowDelegate = null;
         Guard.Raise(shown);
-        if (!_shouldBeShown && _isShown && !IsBusy) StartHiding();  // Hide was called while it was appearing
+        if (!_shouldBeShown && _isShown && !IsBusy) StartHiding();  // Hide was called while the screen was appearing
     }
 
     protected virtual void OnHidden()
@@ -66,7 +67,7 @@ public class LoadingScreen : Component
         var hidden = HideDelegate;
         HideDelegate = null;
         Guard.Raise(hidden);
-        if (_shouldBeShown) return;                          // a handler has shown it again
+        if (_shouldBeShown) return;                          // a handler has shown the screen again
         if (DeactivateAfterLoading) Object.SetActive(false);
         if (DestroyOnHidden) DestroyLoadingScreen();
     }

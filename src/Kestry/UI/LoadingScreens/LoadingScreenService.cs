@@ -9,7 +9,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
 
     private readonly ILoadingScreenDescriptor _defaultDescriptor;
     private readonly Dictionary<string, ILoadingScreenDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
-    private string? _activeId;                               // set from the request until the scene is unloaded again
+    private string? _activeId;                               // ID of the current loading screen, from the request to show it until its scene is unloaded
     private Handle<SceneInstance>? _activeHandle;
     private ILoadingScreen? _activeScreen;
     private bool _isShown, _isHiding;
@@ -78,7 +78,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
         if (screen is null)
         {
-            // The events are raised nevertheless, so that the journey continues without a loading screen.
+            // Raise the events although no screen is shown, because the player's journey only continues after them.
             Log.Error($"The loading screen \"{_activeId}\" cannot be shown: its scene was not loaded, or no root object has an ILoadingScreen");
             bool isHideAsked = _isHiding;
             Unload(() =>
@@ -115,7 +115,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         }
         if (_isHiding) return;
         _isHiding = true;
-        if (_isShown) _activeScreen!.Hide();                 // otherwise OnShown hides it, because callers wait until it has appeared
+        if (_isShown) _activeScreen!.Hide();                 // if the screen is still appearing, OnShown hides it later
     }
 
     private void OnHidden(ILoadingScreen screen)

@@ -48,7 +48,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
         _capture = StartTask(Capture());
     }
 
-    /// <summary>Waits for the next frame, which is the one that stays visible.</summary>
+    /// <summary>Lets the cameras render one more frame. This frame then stays visible.</summary>
     private IEnumerator Capture()
     {
         yield return null;

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Links all controls below this object with each other by their positions, for arrow keys.</summary>
+/// <summary>Links all controls below this object by their positions, so that the arrow keys move from one to another.</summary>
 public class NavigationGroup : Component
 {
     private Selectable[] _selectables = [];

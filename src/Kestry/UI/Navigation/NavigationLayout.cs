@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Links the controls of a view for arrow keys, and updates the links whenever the layout has changed.</summary>
+/// <summary>Links the controls of a view, so that the arrow keys move from one to another. Updates the links whenever the layout has changed.</summary>
 public abstract class NavigationLayout : Component
 {
     protected CanvasElementEvents? CanvasElementEvents { get; private set; }

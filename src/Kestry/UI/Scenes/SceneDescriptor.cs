@@ -1,6 +1,6 @@
 namespace Kestry.Scenes;
 
-/// <summary>A scene with a permanent ID, and how it is loaded.</summary>
+/// <summary>Describes a scene by a permanent ID and the settings for loading it.</summary>
 [Known]
 public sealed class SceneDescriptor
 {
@@ -24,7 +24,7 @@ public sealed class ScenesSettings : SettingsAsset
     public IReadOnlyList<SceneDescriptorAsset> SceneDescriptors => _sceneDescriptors;
 }
 
-/// <summary>Marks a scene. Its methods do nothing.</summary>
+/// <summary>A component with which content can mark a scene. It has no function, so its methods do nothing.</summary>
 public sealed class Scene : Component
 {
     public void Load() { }

@@ -18,20 +18,21 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Created on first use: copying a template must not create them.
+    // These fields are authored instead of their properties. Copying a list reads all authored members, and the properties would create objects in the
+    // template.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list can empty these containers before it creates its own
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list can find the copied containers and empty them, before it creates its own
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
-    /// <summary>Whether the first item is placed at the begin clipping point at the start, instead of at the centre.</summary>
+    /// <summary>Whether the list initially shows its first item at the begin clipping point. Otherwise, the first item is initially at the centre.</summary>
     [Authored] public bool FirstItemAtBegin { get; set; } = true;
-    /// <summary>The size of all items. If its width or height is 0, that of each item is used instead.</summary>
+    /// <summary>The size of all items. If the width or the height is 0, each item has its own width or height.</summary>
     [Authored] public Vector2 FixedColliderSize { get; set; }
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.Interface6;
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
@@ -91,7 +92,7 @@ public class BaseItemController : SubjectObserver
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // containers can have another parent
+        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // their parent may be another object, so they would not be destroyed with this one
         ItemContainers.Clear();
         SFXSelectionItems.Clear();
         (_scrollData, InitialScrollData, _beginClippingPoint, _endClippingPoint) = (null, null, null, null);
@@ -186,7 +187,7 @@ public class BaseItemController : SubjectObserver
     protected virtual void SwapItemContainerData(SceneObject itemObj, ItemContainer currentItemContainer, ScrollDataItem? dataItem)
     {
         if (dataItem == null || _scrollData == null) return;
-        // Hide the previous item, unless another container shows it by now.
+        // Hide the previous item, unless another container already shows it.
         if (currentItemContainer.ScrollDataItem is { ToBeDisplayed: { } shown } old && old != null && shown != null && shown.Transform.Parent == old.Transform)
             _scrollData.SetComponentVisible(old, false);
         if (dataItem.ToBeDisplayed == null) return;
@@ -233,7 +234,7 @@ public class BaseItemController : SubjectObserver
         Adopt(container);
     }
 
-    /// <summary>Applies the settings that all kinds of containers have in common, and adds the container to the list.</summary>
+    /// <summary>Applies the settings that are the same for all types of containers, and adds the container to the list.</summary>
     protected void Adopt(ItemContainer container)
     {
         (container.IsVertical, container.ScrollController) = (IsVertical, this);
@@ -248,11 +249,11 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>Adjusts the number of containers to the number of items.</summary>
-    /// <param name="count">New number of containers, used only if the current number needs no adjustment. -1 keeps the current number.</param>
+    /// <param name="count">The new number of containers, or -1 to keep the current one. Ignored if the number of items requires a change anyway.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
-        _scrollData.ComponentList.RemoveAll(static item => item == null);      // destroyed items
+        _scrollData.ComponentList.RemoveAll(static item => item == null);      // items that were destroyed
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
@@ -294,7 +295,7 @@ public class BaseItemController : SubjectObserver
         foreach (var holder in ItemContainers) holder.Layer = layer;
     }
 
-    /// <summary>Also deactivates the container, because it exists until the end of the frame, but must not receive touches any more.</summary>
+    /// <summary>Destroys a container. It still exists until the end of the frame, so it is deactivated immediately in order not to receive touches.</summary>
     private static void DestroyContainer(SceneObject holder)
     {
         holder.SetActive(false);
@@ -339,8 +340,8 @@ public class BaseItemController : SubjectObserver
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
     /// <summary>
-    /// Returns the bounds of a collider. Those of a box are calculated, because most items of a list are hidden, and hidden colliders have no bounds. Other
-    /// hidden shapes return an empty box, and the displayed object is measured instead.
+    /// Returns the bounds of a collider. Most items of a list are hidden, and a hidden collider has no bounds. For a box, they are therefore calculated from
+    /// its size. For any other hidden shape, an empty box is returned, and the caller measures the displayed object instead.
     /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;

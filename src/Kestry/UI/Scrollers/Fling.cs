@@ -11,11 +11,11 @@ internal sealed class Fling
     /// </summary>
     private const float ScreenHeight = 768;
     private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Deceleration = 400;
-    private const float KMouvementTrigger = 10;              // minimum distance of a drag: children's fingers don't keep still
-    private const float MaxRestSeconds = 0.1f;               // a touch that rests for longer before it ends stops the content
+    private const float KMouvementTrigger = 10;              // minimum distance of a drag, because children's fingers don't keep still
+    private const float MaxRestSeconds = 0.1f;               // if a touch rests for longer than this before it ends, the content doesn't glide on
 
     private float _touchPosition, _speed;                    // along the scroll axis
-    private float _unitLength = 1;                           // in world units
+    private float _unitLength = 1;                           // length of 1/768 of the screen height, in world units
     private double _lastMoveTime;
 
     public bool IsDragging { get; private set; }
@@ -47,7 +47,7 @@ internal sealed class Fling
         IsDragging = false;
     }
 
-    /// <summary>Returns the distance for this frame in world units, and slows down.</summary>
+    /// <summary>Returns how far the content glides in this frame, in world units, and reduces its speed.</summary>
     public float Glide()
     {
         float speed = _speed - Math.Sign(_speed) * Deceleration * Clock.Delta;

@@ -22,7 +22,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     public AudioClip? SfxTap { get; set; }
     [Authored] public bool IsVertical { get; set; }
     public string ItemID { get; set; } = "";
-    /// <summary>Null to use the camera whose ray hit the object.</summary>
+    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>Offset from the touch to the position of the container, at the time when the touch began.</summary>
@@ -113,7 +113,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out shows a copy, which is destroyed with it
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // not for a container that was dragged out: its displayed object is a copy, which is destroyed with it
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();

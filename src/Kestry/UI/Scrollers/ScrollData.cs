@@ -29,7 +29,7 @@ public class ScrollData : Component
     {
         RefreshComponentList();
         if (!ShouldSortComponentList) return;
-        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();       // stable: items with equal names keep their order
+        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();       // a stable sort: items with equal names keep their order
         ComponentList.Clear();
         ComponentList.AddRange(sorted);
     }
@@ -52,7 +52,9 @@ public class ScrollData : Component
 
     public ScrollDataItem? GetScrollDataItemItemByItemID(string? itemId) => GetIndex(itemId) is >= 0 and var index ? ComponentList[index] : null;
 
-    /// <summary>Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. Moves it if it is in the list already.</summary>
+    /// <summary>
+    /// Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. If the list already contains the item, it is moved there.
+    /// </summary>
     public virtual void InsertAfter(ScrollDataItem? item, ScrollDataItem? previous)
     {
         if (item == null || item == previous) return;
@@ -60,7 +62,9 @@ public class ScrollData : Component
         ComponentList.Insert(previous == null ? 0 : GetIndex(previous.ItemID) + 1, item);
     }
 
-    /// <summary>Inserts an item before another one, or at the end if <paramref name="next"/> is null. Moves it if it is in the list already.</summary>
+    /// <summary>
+    /// Inserts an item before another one, or at the end if <paramref name="next"/> is null. If the list already contains the item, it is moved there.
+    /// </summary>
     public virtual void InsertBefore(ScrollDataItem? item, ScrollDataItem? next)
     {
         if (item == null || item == next) return;

@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Creates the object that an item becomes when it is dropped into the scene. Each scene in which that is possible needs one.</summary>
+/// <summary>Creates an object in the scene for an item that is dropped there. Each scene in which items can be dropped needs this component once.</summary>
 public class ScrollItemAssetManager : Component
 {
     /// <summary>Folder of the templates, which are named after the item IDs.</summary>

@@ -14,17 +14,17 @@ public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, S
 /// </summary>
 public class ScrollItemController : BaseItemController
 {
-    private const float ViewLengthTolerance = 1e-4f;         // relative change of the view length that causes no new layout
+    private const float ViewLengthTolerance = 1e-4f;         // as a fraction of the view length: a smaller change causes no new layout
 
-    private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // boxed only once
+    private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // so that a notification doesn't allocate memory
 
     private ScrollBehaviour? _behaviour;
-    private float _lastClippingDistance, _layoutViewLength;  // the clipping points can move with the edges of the screen
-    private int _unreportedItem = -1;                        // set during a new layout: selecting this item again is not reported
+    private float _lastClippingDistance, _layoutViewLength;  // both can change, because the clipping points can move with the edges of the screen
+    private int _unreportedItem = -1;                        // during a new layout, the item that was selected before: selecting it again is not reported
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
-    /// <summary>Indices of the items that were selected before and are selected now.</summary>
+    /// <summary>Index of the item that was selected before the current one.</summary>
     public int PreviousDataItemIndex { get; set; }
     public int CurrentDataItemIndex { get; set; }
     /// <summary>For each container, the index of the item that it shows.</summary>
@@ -119,7 +119,7 @@ public class ScrollItemController : BaseItemController
             InitBehaviour();
             if (!HasItems) return;
             DetectIsScrollable();
-            ResetScrollItemContainerOffset();                // the new behaviour continues at the current position
+            ResetScrollItemContainerOffset();                // so that the new behaviour continues at the current position
         }
     }
 
@@ -130,8 +130,8 @@ public class ScrollItemController : BaseItemController
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
     /// <summary>
-    /// Length of the view in the units of its containers, so that the layout stays the same while the whole view is scaled down and up again. NaN while the
-    /// scale is 0.
+    /// Length of the view, measured in the scale of its containers. So it stays the same while an opening animation scales the whole view, and no new layout is
+    /// needed. NaN while the scale is 0.
     /// </summary>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
@@ -160,7 +160,7 @@ public class ScrollItemController : BaseItemController
     protected override void Update()
     {
         float length = ClippingDistance;
-        bool isStable = length > 0 && length == _lastClippingDistance && !IsScrolling && !IsItemControllerMoved;   // the view may still be opening with an animation
+        bool isStable = length > 0 && length == _lastClippingDistance && !IsScrolling && !IsItemControllerMoved;   // false while the view changes its size in an opening animation
         if (isStable && HasItems && ItemContainers.Count > 0 && !(Math.Abs(ViewLength - _layoutViewLength) <= _layoutViewLength * ViewLengthTolerance)) UpdateLayout();
         _lastClippingDistance = length;
         _behaviour?.Update();
@@ -260,14 +260,14 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout has selected its first container, or the same item as before
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // nothing new is selected: a new layout has selected its first container, or the same item as before
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
         float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
     }
 
-    /// <summary>Returns the length against which slow drags are measured: twice the length of the selected item, plus one gap.</summary>
+    /// <summary>Returns the length of which <see cref="ScrollThreshold"/> is a fraction: twice the length of the selected item, plus one gap.</summary>
     public virtual float GetSelectedItemSpace()
     {
         if (SelectedIndex < 0 || SelectedIndex >= ItemContainers.Count) return 0;
@@ -276,7 +276,7 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
-    /// <summary>Returns the item by which the list is aligned: the one at the beginning of the view, or the one at the centre.</summary>
+    /// <summary>Returns the item that a new layout has to leave in place: the one at the beginning of the view, or the one at the centre.</summary>
     private int GetAlignedItem() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
 
     private float DistanceToBegin(int container) =>
@@ -313,8 +313,8 @@ public class ScrollItemController : BaseItemController
 
     public virtual bool CanScrollToIndex(int index) => HasItems && ItemContainers.Count > 1 && (IsLoopable || index >= 0 && index < ScrollData!.ComponentList.Count);
 
-    /// <param name="scrollToClosest">Whether a looping list takes the shorter way to the item.</param>
-    /// <param name="ignoreCurrentIndex">Whether a looping list scrolls all the way round if the item is selected already.</param>
+    /// <param name="scrollToClosest">Whether a looping list scrolls in the direction in which the item is closer.</param>
+    /// <param name="ignoreCurrentIndex">Whether a looping list makes a full turn if the item is selected already.</param>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
         if (CanScrollToIndex(index)) _behaviour?.ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
@@ -400,7 +400,7 @@ public class ScrollItemController : BaseItemController
         return distance;
     }
 
-    /// <summary>Returns the length that an item has in a container, in world units.</summary>
+    /// <summary>Returns the length of an item when a container shows it, in world units.</summary>
     private float LengthOf(ScrollDataItem item)
     {
         Vector3 size = default, center = default;
@@ -408,7 +408,10 @@ public class ScrollItemController : BaseItemController
         return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
     }
 
-    /// <summary>Adds two to the items that fit completely, since the first and the last one may be cut off. Without fixed spacing, all items fit.</summary>
+    /// <summary>
+    /// Returns the number of items that fit completely, plus two, because the first and the last one may be partly visible. Without fixed spacing, all items
+    /// fit.
+    /// </summary>
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
@@ -456,7 +459,7 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Moves the centre of a container to a position along the list. Across the list, the container is aligned as its item requires.</summary>
+    /// <summary>Moves the centre of a container to a position along the list. At right angles to the list, the alignment of its item is applied.</summary>
     internal void Place(int container, float center)
     {
         var transform = ItemContainers[container].Transform;
@@ -472,7 +475,9 @@ public class ScrollItemController : BaseItemController
         return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? offset : -offset;
     }
 
-    /// <summary>Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, to the beginning if possible.</summary>
+    /// <summary>
+    /// Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, as close to the beginning as the length of the list allows.
+    /// </summary>
     protected virtual void CenterItemContainers(int startingIndex)
     {
         if (_behaviour is not { } behaviour || BeginClippingPoint is not { } begin || CenterPoint is not { } center) return;
@@ -490,7 +495,7 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Makes the current position of the whole list its origin.</summary>
+    /// <summary>Sets the position of the whole list to 0 without moving its containers.</summary>
     protected virtual void ResetScrollItemContainerOffset()
     {
         _behaviour?.ResetScrollPreviousPosition(Vector3.Zero);
@@ -525,6 +530,6 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the touch has left the list while it was scrolling
+        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the touch was scrolling the list, but has left the touch area before it ended
     }
 }

@@ -17,7 +17,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     [Authored] public BaseItemController? ScrollItemController { get; set; }
     /// <summary>Whether a touch stops scrolling when it leaves the area at right angles to the scroll direction.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
-    /// <summary>Null to use the camera whose ray hit the object.</summary>
+    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
@@ -29,7 +29,9 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public Vector3 ScreenPoint { get; private set; }
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
-    /// <summary>The position that this area would have if it moved with the touch. The area itself stays in place; the items follow this position.</summary>
+    /// <summary>
+    /// The position that this area would have if the touch moved it. The area itself stays in place, but the items of the list follow this position.
+    /// </summary>
     public Vector3 DragPositionOffSet { get; private set; }
     public ScrollTouchStates TouchState { get; private set; }
     public ScrollTouchSubStates TouchSubState { get; private set; }
@@ -112,7 +114,10 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         ScrollItemController!.OnTouchMoved(this);
     }
 
-    /// <summary>Returns whether the touch is far enough from its start to begin scrolling. Once it scrolls, it can also return to its start.</summary>
+    /// <summary>
+    /// Returns whether the touch is far enough from its start to begin scrolling. While it scrolls, this is no longer checked, so it can also return to its
+    /// start.
+    /// </summary>
     private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;

@@ -22,7 +22,7 @@ public class ScrollableView : Subject, ITouchable
     [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool IsVertical = true;
-    /// <summary>Whether the parts of the window that are outside the screen are clipped.</summary>
+    /// <summary>Whether the window is reduced to the part of it that is on the screen.</summary>
     [Authored] public bool IsClipBoxToScreen;
     [Authored] public Transform? ParentRoot;
     [Authored] public bool HandleMultiTouches = true;
@@ -34,7 +34,7 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // lengths that are clipped off the window, and the screen edge for which they were calculated
+    private float _clippedBefore, _clippedAfter, _clippedAt; // how much shorter the window was made at both ends, and the screen edge for which this was calculated
     private readonly Fling _fling = new();
     private int? _touchId;
 
@@ -74,7 +74,7 @@ public class ScrollableView : Subject, ITouchable
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
 
-    /// <summary>Each view that opens raises this event as well, usually without a new size. Refits the window only if the screen's edge has moved.</summary>
+    /// <summary>Called after each change of the camera size, and also when a view opens. Refits the window only if the screen's edge has moved.</summary>
     private void RefitToScreen()
     {
         if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit();
@@ -111,7 +111,7 @@ public class ScrollableView : Subject, ITouchable
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
     }
 
-    /// <summary>Clips the parts of the window that are outside the screen. Restores those that have moved back onto it.</summary>
+    /// <summary>Reduces the window to the part that is on the screen. Parts that have moved back onto the screen are restored.</summary>
     protected virtual void ClipBoxToScreen()
     {
         float edge = _clippedAt = ScreenEdge;
@@ -144,7 +144,7 @@ public class ScrollableView : Subject, ITouchable
     public float GetScrollingObjectTopOrLeft() => ContentEdge(1) * Axis.Sign;
     public float GetScrollingObjectBottomOrRight() => ContentEdge(-1) * Axis.Sign;
 
-    /// <param name="side">1 for the beginning, -1 for the end.</param>
+    /// <param name="side">1 for the beginning, which is the top or left edge; -1 for the end.</param>
     private float WindowEdge(int side) => _boxCollider == null ? 0 : Axis.Along(_boxCollider.Bounds.Center) + side * Axis.LengthOf(_boxCollider.Bounds.Extents);
 
     private float ContentEdge(int side) =>
@@ -168,7 +168,7 @@ public class ScrollableView : Subject, ITouchable
         var content = ScrollingObject.Transform;
         content.Position = Axis.MoveTo(content.Position, Axis.Along(content.Position) + delta * Axis.Sign);
         if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
-        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // last, so that content shorter than the window stays at the beginning
+        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // checked last, so that content shorter than the window stays at the beginning
         NotifyObservers(s_moved);
     }
 

@@ -17,14 +17,14 @@ public class KUIText : Text, ICanvasElement
     private string _defaultValue = "";
     private Font? _previousFont;
     private bool _hasDefaults, _hasLocaleFont, _requiresReformating;
-    private ILocalizationService? _service;                  // the service whose event is subscribed
+    private ILocalizationService? _service;                  // set while this text handles the service's LocaleUpdated event
 
     // ---- Text ----
 
     public string LocalizationKey { get => _localizationKey; set => SetLocalizationKey(value); }
     public bool IsLocalized => _localizationKey.Length > 0;
 
-    /// <summary>Replaces zero-width spaces. The property of the base class, <see cref="Engine.Text"/>, shows exactly the given string.</summary>
+    /// <summary>The displayed text. Setting it replaces zero-width spaces, unlike the property of the base class, <see cref="Engine.Text"/>.</summary>
     public new string Value { get => base.Value; set => SetValue(value); }
     public string GetValue() => Value;
 
@@ -41,7 +41,7 @@ public class KUIText : Text, ICanvasElement
         base.Value = value;
     }
 
-    /// <summary>An empty key leaves the text unchanged.</summary>
+    /// <summary>Sets the localization key and shows its translation. An empty key leaves the text unchanged.</summary>
     public void SetLocalizationKey(string? key)
     {
         _localizationKey = key ?? "";
@@ -65,7 +65,7 @@ public class KUIText : Text, ICanvasElement
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
     public FontStyle GetStyle() => Style;
 
-    /// <summary>Not visible in Chinese, Japanese and Korean, which are always shown in the normal style.</summary>
+    /// <summary>Sets the font style. It has no effect in Chinese, Japanese and Korean, which are always shown in the normal style.</summary>
     public void SetStyle(FontStyle style)
     {
         RememberDefaults();
@@ -97,7 +97,9 @@ public class KUIText : Text, ICanvasElement
         RememberDefaults();
     }
 
-    /// <summary>Stores the original text and style. This can't wait for OnWake, because a key can be set earlier.</summary>
+    /// <summary>
+    /// Stores the original text and style. This may be needed before OnWake is called, because other code can set a localization key earlier.
+    /// </summary>
     private void RememberDefaults()
     {
         if (_hasDefaults) return;

@@ -12,7 +12,7 @@ public partial class KUITextContent : Component
     [Authored] private KUIImagePool? _imagePool = null;
     [Authored] private KUITextPool? _textPool = null;
     private CanvasElementEvents? _canvasElementEvents;
-    private string? _earlyValue;                             // set before OnWake, when the pools may not be ready either
+    private string? _earlyValue;                             // a value that was set before OnWake; it is only shown in OnStart, when the pools are ready
 
     /// <summary>Raised when all lines have their final positions.</summary>
     public event Action? LayoutCompleted;
@@ -67,7 +67,7 @@ public partial class KUITextContent : Component
     public void ClearExistingContent()
     {
         foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
-            if (tag.Object.ActiveSelf) tag.Release();        // inactive ones are already in the pool, which may be part of this object
+            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are already in the pool, which may be part of this object
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)

@@ -8,7 +8,7 @@ public static class TextLineBreakFormatter
     private static readonly TextLayout s_layout = new();
     private static readonly List<int> s_leadingCharactersIndex = [];
 
-    /// <summary>Repeats until no line starts with such a mark, or nothing more can be improved.</summary>
+    /// <summary>Corrects the line breaks until no line starts with a punctuation mark, or until nothing more can be improved.</summary>
     public static void FormatText(Text? text)
     {
         if (text == null)
@@ -21,7 +21,7 @@ public static class TextLineBreakFormatter
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 
-    /// <summary>Checks each line once. Returns true if nothing had to be changed.</summary>
+    /// <summary>Corrects each line once. Returns true if nothing had to be changed.</summary>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
@@ -51,7 +51,7 @@ public static class TextLineBreakFormatter
 
     // ---- Debugging ----
 
-    /// <summary>Returns its argument: the settings are a struct, so the caller gets a copy anyway.</summary>
+    /// <summary>Returns the settings unchanged. They are a struct, so the caller gets a copy anyway.</summary>
     public static TextSettings CopyFrom(TextSettings settings) => settings;
 
     public static void PrintTextGenerator(TextLayout generator)

@@ -14,7 +14,7 @@ public class PulseTransitionAsset : TransitionAsset
 
     public override void StartTransition()
     {
-        // When restarted while running, return to the original size first.
+        // If the transition is still running, return to the original size before it starts again.
         if (_sequence is { IsAlive: true }) End();
         if (Subject is Transform subject && subject != null)
         {
@@ -43,7 +43,7 @@ public class PulseTransitionAsset : TransitionAsset
     private void End()
     {
         if (_sequence is null) return;
-        _isStopping = true;                                  // Complete() calls StopTransition again
+        _isStopping = true;                                  // Complete() calls StopTransition, which must have no effect now
         _sequence.Complete();
         _sequence.Kill();
         _isStopping = false;

@@ -13,7 +13,7 @@ public interface ITransition
     void StopTransition();
 }
 
-/// <summary>Holds the state of its running animation, so each object that is animated needs its own copy.</summary>
+/// <summary>A transition that is stored in an asset. It holds the state of its running animation, so each animated object needs its own copy.</summary>
 public abstract class TransitionAsset : SettingsAsset, ITransition
 {
     [Authored] private float _delay = 0, _duration = 0;

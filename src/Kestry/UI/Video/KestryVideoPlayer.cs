@@ -163,7 +163,10 @@ public sealed class KestryVideoPlayer : Component
         }
     }
 
-    /// <summary>Returns the audio track in the first of the player's languages that the video has.</summary>
+    /// <summary>
+    /// Returns the index of the audio track in the player's language. If the video has no such track, tries the fallback languages, and then returns the
+    /// default index.
+    /// </summary>
     public static int GetLocalizedAudioTrackIndex(VideoResource? resource, int defaultIndex)
     {
         if (resource == null) return defaultIndex;
@@ -210,7 +213,7 @@ public sealed class KestryVideoPlayer : Component
 
     protected override void OnDestroyed()
     {
-        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // uses the field, because Player is null if both were destroyed together
+        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // the property Player would be null here if both components are destroyed together
     }
 
     protected override void OnFocused(bool focused)

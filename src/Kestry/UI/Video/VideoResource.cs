@@ -78,7 +78,7 @@ public class VideoResource : SettingsAsset
 
     // ---- Name and view count ----
 
-    /// <summary>The name of the video clip, once there is one.</summary>
+    /// <summary>The name of the video clip or, if there is none, of this asset.</summary>
     public override string Name { get => GetName(); set => SetName(value); }
 
     public string ViewCountKey => string.Format(ViewCountKeyFormat, Name);
@@ -114,7 +114,7 @@ public class VideoResource : SettingsAsset
 
     public ushort GetAudioLanguageIndex(string? language) => GetAudioLanguageIndex(Clip, language);
 
-    /// <summary>The last track in that language, or <see cref="ErrorCodes.IndexNotFound"/>.</summary>
+    /// <summary>Returns the last audio track in a language, or <see cref="ErrorCodes.IndexNotFound"/> if there is none.</summary>
     public ushort GetAudioLanguageIndex(VideoClip? clip, string? language)
     {
         if (clip == null || string.IsNullOrEmpty(language)) return ErrorCodes.IndexNotFound;
@@ -133,7 +133,7 @@ public class VideoResource : SettingsAsset
 
     protected override void OnFieldsRestored() => OnClipLoaded(_clip);
 
-    /// <summary>Reads the audio tracks from the clip, unless content lists them.</summary>
+    /// <summary>Reads the list of audio tracks from the clip, unless the content already defines this list.</summary>
     protected void OnClipLoaded(VideoClip? clip)
     {
         if (clip != null && _audioTracks.Length == 0) UpdateAudioTracksData(clip);

@@ -107,7 +107,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // Leaving the button does not press it if a list handles the drag (DragObject), or if the button moves away from a resting touch (IsMoving).
+        // Dragging the finger off the button presses it, with two exceptions: if a list handles the drag (DragObject), and if the button itself moves away from
+        // a resting finger (IsMoving).
         if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
@@ -132,7 +133,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // Still true if a handler of Released has hidden the button, because no click followed then.
+        // The flag is still set if a handler of Released has hidden the button, because no click event has followed that would have reset it.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         _pointerDownPosition = e.Position;
@@ -173,7 +174,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     private void PressByDrag(PointerEvent e)
     {
         (e.PressObject, e.EligibleForClick) = (null, false);
-        Engine.Events.Send(Object, EventKind.PointerUp, e);         // for components that play a sound or glow while the button is held
+        Engine.Events.Send(Object, EventKind.PointerUp, e);         // ends sounds and effects of other components that last while the button is held
         OnSubmit(e);
         _isPointerInside = false;
     }

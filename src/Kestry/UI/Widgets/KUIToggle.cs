@@ -16,7 +16,10 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
-    /// <summary>Determined on first use, because the view may set a style before <see cref="OnWake"/> of the toggle is called.</summary>
+    /// <summary>
+    /// The parts of a style that this toggle uses. Determined on first use, because the view may set a style before <see cref="OnWake"/> of the toggle is
+    /// called.
+    /// </summary>
     protected KUIStyleMask ActiveStyleMask => _activeStyleMask ??= PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
 
     public virtual void SetStyle(KUIStyleResource? style)

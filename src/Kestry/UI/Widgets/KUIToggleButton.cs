@@ -5,7 +5,7 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock? _backgroundColors;                   // from a style that was applied; null uses Colors
+    private ColorBlock? _backgroundColors;                   // from the last style that was applied; if null, Colors is used
 
     protected KUIText? Label => _text;
 
@@ -44,7 +44,7 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var colorsFromView = _backgroundColors;              // a view may have applied its style already, while the toggle was inactive
+        var colorsFromView = _backgroundColors;              // base.OnWake() replaces them, but a view may already have applied its style while the toggle was inactive
         base.OnWake();
         _backgroundColors = colorsFromView;
     }

@@ -26,7 +26,7 @@ public class KUIToggleSwitch : KUIToggle
         ShowBackground(Value ? 1 : 0);
     }
 
-    /// <summary>For views in which the selected switch has to be clearly visible.</summary>
+    /// <summary>Darkens the colour of a selected switch, for views in which the selection has to be clearly visible.</summary>
     public void DarkenHighlightedStates() => Colors = Colors with { Highlighted = _backgroundColorInactive.Darken(0.5f) };
 
     // ---- Lifecycle ----
@@ -57,7 +57,7 @@ public class KUIToggleSwitch : KUIToggle
 
     // ---- The knob ----
 
-    /// <summary>Animates changes of the value. Those before <see cref="OnStart"/> only set the initial state, without animation.</summary>
+    /// <summary>Animates the knob when the value changes. Changes before <see cref="OnStart"/> only set the initial state, so they are not animated.</summary>
     protected override void ShowValue(bool instant)
     {
         base.ShowValue(instant);

@@ -1,7 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// Base class for receivers of native platform messages, which are addressed to the name of the type. Can respond with a dialog or a flow action.
+/// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action. A message is addressed to the name
+/// of an object. The object of a listener has the name of its type.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class NativeListener : Component

@@ -44,7 +44,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         if (distance != 0 && time > 0) ScrollAtMomemtumVelocity((float)(distance / time));
     }
 
-    /// <param name="momentumVelocity">World units per second. The sign is the direction on the world axis.</param>
+    /// <param name="momentumVelocity">In world units per second. A positive value moves the content towards larger world coordinates.</param>
     public void ScrollAtMomemtumVelocity(float momentumVelocity)
     {
         StartVelocity = CurrentVelocity = Math.Abs(momentumVelocity);

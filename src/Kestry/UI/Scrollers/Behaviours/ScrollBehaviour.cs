@@ -15,9 +15,9 @@ public class ScrollBehaviour(ScrollItemController controller)
     public ScrollItemController ScrollItemController { get; private set; } = controller;
     public double PreviousTime { get; protected set; }
     public double ScrollStartTime { get; protected set; }
-    /// <summary>The current position of the list as a whole.</summary>
+    /// <summary>The position of the whole list after its last movement.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position of the list before the last movement of the touch.</summary>
+    /// <summary>The position of the whole list before the last movement of the touch, from which the speed of the touch is calculated.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
@@ -77,7 +77,7 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     // ---- Touches ----
 
-    /// <summary>Returns true to claim the touch, which requires that the list can scroll.</summary>
+    /// <summary>Returns true to claim the touch. The list claims it if it can scroll.</summary>
     public virtual bool OnScrollTouchStart(ScrollTouchController touch)
     {
         ResetScrollState();
@@ -99,7 +99,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             {
                 if (along > 0) MoveUpwards(position);
                 else MoveDownwards(position);
-                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // also at the end of the list, where nothing moves: the touch is no tap
+                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // even if the list can't move because it is at its end: the touch doesn't count as a tap
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
@@ -111,7 +111,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void OnScrollTouchEnd(ScrollTouchController touch)
     {
         ScrollItemController.NotifyObservers(touch);
-        if (!IsScrolling) ComeToRest();                          // unless an observer has started another scroll
+        if (!IsScrolling) ComeToRest();                          // an observer may already have started another scroll
     }
 
     /// <summary>Ends the scroll. If the list snaps to its items, the selected one first moves to the centre.</summary>
@@ -184,7 +184,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             int half = ItemCount / 2, distance = Math.Abs(difference);
             if (difference > 0) Direction = distance <= half ? 1 : -1;
             else if (distance < ItemCount - half) Direction = -1;
-            else if (distance > half) Direction = 1;               // otherwise both ways are equally long, and the direction stays the same
+            else if (distance > half) Direction = 1;               // otherwise the item is equally far away in both directions, so the current direction is kept
         }
     }
 
@@ -208,7 +208,9 @@ public class ScrollBehaviour(ScrollItemController controller)
         CheckScrollEnd();
     }
 
-    /// <summary>Returns infinity if no container shows the item yet, or if the list is moving away from it.</summary>
+    /// <summary>
+    /// Returns the distance to the item <see cref="ScrollToIndex"/>. It is infinite if no container shows the item yet, or if the list is moving away from it.
+    /// </summary>
     private float GetDistanceToTarget()
     {
         int container = Array.IndexOf(ScrollItemController.ScrollItemReferenceIndex, ScrollToIndex);
@@ -221,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list has left the item, and will stop when it returns there
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list has left the selected item for a full turn, and will stop when it returns to the item
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
@@ -239,7 +241,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (SelectedItem < 0) return;
         float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
         MoveBy(distance, upwards: distance > 0);
-        ResetScrollState();                                  // before observers are notified, because they may start another scroll
+        ResetScrollState();                                  // before OnSnapped notifies the observers, because they may start another scroll
         OnSnapped();
     }
 
@@ -248,12 +250,14 @@ public class ScrollBehaviour(ScrollItemController controller)
     // ---- Movement ----
 
     /// <param name="positionOffset">The new position of the list as a whole.</param>
-    /// <returns>False at the end of the list, which also ends the scroll.</returns>
+    /// <returns>False if the list has reached its end. This also ends the scroll.</returns>
     public virtual bool MoveUpwards(Vector3 positionOffset) => Move(positionOffset, upwards: true);
     /// <inheritdoc cref="MoveUpwards"/>
     public virtual bool MoveDownwards(Vector3 positionOffset) => Move(positionOffset, upwards: false);
 
-    /// <summary>Starts from the current positions of the containers, because they may have moved together with their view.</summary>
+    /// <summary>
+    /// Moves the whole list by a distance. Starts from the current positions of the containers, because they may have moved together with their view.
+    /// </summary>
     private void MoveBy(float distance, bool upwards)
     {
         ScrollItemController.Rebase(PreviousPosition);
@@ -287,7 +291,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         transform.Position = Axis.MoveTo(transform.Position, along);
     }
 
-    /// <summary>Returns false at the end of the list. If the list has moved beyond that end, also moves it back.</summary>
+    /// <summary>Returns false if the list has reached its end in this direction. If it has moved beyond the end, also moves it back.</summary>
     protected virtual bool CanMove(Vector3 positionOffset, bool upwards) => CanMove(positionOffset, upwards, isCentered: false);
 
     /// <param name="isCentered">Whether the last item stops at the centre instead of the edge of the view.</param>
@@ -296,7 +300,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         var list = ScrollItemController;
         int outermost = upwards ? BottomIndex : TopIndex, direction = upwards ? 1 : -1;
         if (list.IsLoopable) return true;
-        if (!IsScrollable && !isCentered) return false;      // all items are visible already
+        if (!IsScrollable && !isCentered) return false;      // the list doesn't scroll if all items are visible
         if (outermost < 0 || outermost >= list.ItemContainers.Count) return false;
         if (list.ScrollItemReferenceIndex[outermost] != (upwards ? ItemCount - 1 : 0)) return true;
         float overshoot;
@@ -312,14 +316,16 @@ public class ScrollBehaviour(ScrollItemController controller)
         return false;
     }
 
-    /// <summary>Moves the containers back to the end of the list. The touch can move on, and the list follows as soon as the touch turns back.</summary>
+    /// <summary>
+    /// Moves the containers back to the end of the list. The touch can move on, but the list only follows it again when the touch turns back.
+    /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {
         for (int i = 0; i < ScrollItemController.ItemContainers.Count; i++) MoveContainer(i, ScrollItemController.AlongOf(i) - offset);
         ScrollItemController.Rebase(containerOffset);
     }
 
-    /// <summary>Reuses containers that have left the view for the next items at the other end.</summary>
+    /// <summary>Reuses containers that have left the view at one end for the next items at the other end.</summary>
     protected virtual void SwitchItemContainers(Vector3 positionOffset, bool upwards)
     {
         var list = ScrollItemController;
@@ -328,7 +334,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         for (int pass = 0; pass < ItemCount; pass++)         // after a long drag, a container may have to be reused several times
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
-            // A container directly beside the view is reused, too, because a short looping list needs it at the other end.
+            // Also reuse a container that is just outside the view, because a short looping list already needs it at the other end.
             if ((list.AlongOf(leaving) - edge) * direction < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
             int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
             if (!list.IsLoopable && (next - shown) * direction <= 0) return;

@@ -3,8 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>
-/// A container that can be dragged out of its tray, at right angles to the scroll direction. The touch then holds this container, and a copy replaces it in
-/// the tray.
+/// A container that can be dragged out of its tray, at right angles to the scroll direction. After that, this container stays with the touch, and a copy
+/// replaces it in the tray.
 /// </summary>
 public class DraggableItemContainer : ItemContainer
 {
@@ -19,7 +19,7 @@ public class DraggableItemContainer : ItemContainer
     public DraggableItemContainerManager? ItemContainersManager { get; set; }
     /// <summary>Whether the container was dragged out and then dropped.</summary>
     public bool IsReadyForDestruction { get; set; }
-    /// <summary>Whether the container was dragged out. It is no longer part of the tray then.</summary>
+    /// <summary>Whether the container was dragged out, so that it is no longer part of the tray.</summary>
     public bool HasBeenCloned { get; private set; }
 
     /// <summary>The copy that has replaced this container in the tray.</summary>
@@ -48,7 +48,7 @@ public class DraggableItemContainer : ItemContainer
 
     private bool IsDraggable => ScrollDataItem is DraggableScrollDataItem { IsDraggable: true };
 
-    /// <summary>Restores the last valid position if a touch without a valid position has changed it to NaN.</summary>
+    /// <summary>A touch without a valid position can change the position of the container to NaN. In this case, the last valid position is restored.</summary>
     protected override void Update()
     {
         if (!float.IsNaN(Transform.Position.X)) _lastValidPosition = Transform.Position;
@@ -84,9 +84,9 @@ public class DraggableItemContainer : ItemContainer
         if (IsAnimating || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
         if (!HasBeenCloned && ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum)) return;
         CurrentTouchedPosition = PointUnder(touch);
-        if (HasBeenCloned)                                   // the container stays with the touch, whatever happens to the tray
+        if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // a container that was dropped, but not destroyed, can be dragged again
+            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // set each time, because a container that was dropped, but not destroyed, can be dragged again
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;
@@ -96,7 +96,7 @@ public class DraggableItemContainer : ItemContainer
         if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
         Guard.Raise(_itemDraggedOut, this);
-        if (IsDragging()) Clone(Object);                     // unless a handler has cancelled the touch
+        if (IsDragging()) Clone(Object);                     // a handler may have cancelled the touch
     }
 
     public override void OnTouchEnded(TouchEvent touch)
@@ -107,7 +107,7 @@ public class DraggableItemContainer : ItemContainer
             return;
         }
         CurrentTouchedPosition = PointUnder(touch);
-        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;                 // an animation controls the position, but the next touch is accepted again
+        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;                 // an animation moves the container, so the touch is neither a tap nor a drag
         else
         {
             if (ScrollController is { IsItemControllerMoved: false })

@@ -38,7 +38,10 @@ public class DraggableItemContainerManager : Component
         return copy;
     }
 
-    /// <summary>Leaves the item's original object in the tray. The dragged container gets the copy, because it is destroyed together with its object.</summary>
+    /// <summary>
+    /// Leaves the item's original object in the tray, and gives the copied object to the container that was dragged out. That container is destroyed later,
+    /// together with the object that it shows.
+    /// </summary>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
         if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;

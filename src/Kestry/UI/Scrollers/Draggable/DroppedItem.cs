@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>The object that an item of a tray becomes in the scene. It can be moved, rotated and scaled.</summary>
+/// <summary>An object in the scene that was created by dropping an item of a tray there. It can be moved, rotated and scaled.</summary>
 public class DroppedItem : Component
 {
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.High;

@@ -39,7 +39,7 @@ public class FingerComponent : Component
 
     public bool IsMoving(bool useThreshold) => useThreshold ? DeltaPosition.Length() > MoveThreshold : DeltaPosition.LengthSquared() >= 1e-10f;
 
-    /// <summary>Also returns true if one of the two touches is not moving.</summary>
+    /// <summary>Returns whether the directions of the two touches differ by 90° at most. Also returns true if one of the touches is not moving.</summary>
     public bool IsMovingInSameDirection(FingerComponent finger) => Vector3.Dot(DeltaPosition.Normalized(), finger.DeltaPosition.Normalized()) >= 0;
 
     protected override void Update()

@@ -5,7 +5,7 @@ public class FingerController : Component
 {
     public const int MaxFingerCount = 5;
 
-    private readonly List<FingerComponent> _available = [];                // active, but not assigned to an object
+    private readonly List<FingerComponent> _available = [];                // touches that are not assigned to an object
     private readonly Queue<FingerComponent> _inactive = [];
     private readonly Dictionary<int, FingerComponent> _active = [];
 
@@ -25,7 +25,7 @@ public class FingerController : Component
         _active.Clear();
     }
 
-    /// <summary>Can be called more than once per frame.</summary>
+    /// <summary>Starts tracking new touches, and stops tracking those that have ended. Can be called more than once per frame.</summary>
     public void UpdateFingers()
     {
         for (int i = 0; i < Input.TouchCount; i++)
@@ -60,7 +60,7 @@ public class FingerController : Component
         return null;
     }
 
-    /// <summary>Assigns the newest touch. Null if none is available.</summary>
+    /// <summary>Returns the newest touch that is not assigned to an object, and assigns it to the caller. Returns null if there is none.</summary>
     public FingerComponent? GetAvailableFinger() => _available.Count == 0 ? null : Take(_available.Count - 1);
 
     private FingerComponent Take(int index)

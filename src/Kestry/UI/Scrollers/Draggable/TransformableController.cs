@@ -42,7 +42,7 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>Null to use the camera whose ray hit the object.</summary>
+    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
@@ -179,7 +179,7 @@ public class TransformableController : Subject, ITouchable
         if (FirstFinger == null || !IsEnabled) return;
         CheckForSecondFinger();
         if (!IsTransformable() || SecondFinger == null) return;
-        if (_initialDistance <= MinTouchDistance) Measure(); // both touches began at the same position
+        if (_initialDistance <= MinTouchDistance) Measure(); // both touches were at the same position before, so measure again
         if (_initialDistance <= MinTouchDistance) return;
         SetClampedScaleRatio(Vector3.Distance(FirstFinger.Position, SecondFinger.Position) / _initialDistance * _initialScaleRatio);
         if (IsScalable()) SetTransformableScale();
@@ -200,7 +200,7 @@ public class TransformableController : Subject, ITouchable
         Measure();
     }
 
-    /// <summary>Tracks a touch at the object's distance from the camera.</summary>
+    /// <summary>Starts tracking the position of a touch in the scene. The position has the same distance from the camera as the object.</summary>
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);

@@ -4,18 +4,18 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Adds to the example: a separate camera for the trays, a table for items that were dragged out, and rolling credits.</summary>
+/// <summary>Extends the example by a separate camera for the trays, a table on which items can be dropped, and rolling credits.</summary>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;
-    /// <summary>Its items can be dropped on the table.</summary>
+    /// <summary>The tray whose items can be dropped on the table.</summary>
     [Authored] private BaseItemController? _tray = null;
     [Authored] private Transform? _table = null;
     [Authored] private Credits? _roll = null;
     /// <summary>Surrounds the text with the name of the last item that was touched.</summary>
     [Authored] private ScalableBox? _box = null;
 
-    private const float BoxMargins = 120;                    // both margins beside the text together
+    private const float BoxMargins = 120;                    // sum of the margins on both sides of the text
     private string? _boxedText;
 
     protected override void OnWake()

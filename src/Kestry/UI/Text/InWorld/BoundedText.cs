@@ -8,7 +8,7 @@ public class BoundedText : Component
 {
     [Authored] public bool IsMultiline;
     [Authored] public float CharacterSizeMin = 0.02f;
-    /// <summary>How much the character size shrinks in each attempt, until all lines fit. Limited to a tenth of the current size.</summary>
+    /// <summary>How much the character size is reduced in each step, until all lines fit. A step is never larger than a tenth of the current size.</summary>
     [Authored] public float MultilineCharacterSizeStep = 0.5f;
     [Authored] public Color TextColor = Color.Black;
     [Authored] public bool IgnoreTextColor;
@@ -40,7 +40,7 @@ public class BoundedText : Component
         if (!IgnoreTextColor) SetTextColor(TextColor, true);
     }
 
-    /// <summary>Fits the text again if other code has changed the label directly.</summary>
+    /// <summary>Fits the text again if other code has changed the text of the label directly.</summary>
     protected override void LateUpdate()
     {
         if (_textMesh is null || _textMesh.Value == CurrentText) return;

@@ -84,7 +84,7 @@ public class Credits : Component, ITouchable
         FlushCredits();
         _lines ??= Read();
         _nextIndex = 0;
-        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // credits that scroll by themselves add the other lines later
+        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // credits that scroll by themselves start with a limited number of lines, and add the others later
         if (_visibleLines.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isScrolling) = (creditsOverCallBack, IsAutoScroll);
     }
@@ -102,7 +102,7 @@ public class Credits : Component, ITouchable
         var over = OnCreditsOver;
         (OnCreditsOver, _isScrolling) = (null, false);
         Guard.CallEach(over, static listener => listener());
-        if (IsLooping && _lines is not null && _visibleLines.Count == 0) StartCredits(over);  // unless a handler has already restarted or ended the credits
+        if (IsLooping && _lines is not null && _visibleLines.Count == 0) StartCredits(over);  // a handler may already have restarted or ended the credits
     }
 
     // ---- File ----

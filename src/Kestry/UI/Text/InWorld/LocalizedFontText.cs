@@ -42,7 +42,7 @@ public class LocalizedFontText : Component
 
     private LocalizedFont? Replacement => CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? service.GetFont(locale, _initialFont) : null;
 
-    /// <summary>Always starts from the label's original size, no matter how often the language has changed.</summary>
+    /// <summary>Applies the font and the size for the player's language. The size is always calculated from the label's original size.</summary>
     public void UpdateFont()
     {
         Initialize();
@@ -83,7 +83,7 @@ public class LocalizedFontText : Component
         if (_textMesh is not null) Get<LocalizedText>()?.RefreshText();
     }
 
-    /// <summary>Fits an unchanged text into its box again, by clearing it first.</summary>
+    /// <summary>Fits a text into its box again, even if it has not changed. To make the label accept the same text again, it is cleared first.</summary>
     public static void UpdateBoundedText(BoundedText boundedText, string text)
     {
         boundedText.UpdateText("");

@@ -25,7 +25,7 @@ public class TextArea : Component
     /// <summary>Defines the width of the lines.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copy of the area includes its copied lines
+    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copy of the area also refers to its copied lines, and can destroy them
     private float _indent, _advance;
 
     [Authored] public string Text { get; protected set; } = "";
@@ -34,15 +34,15 @@ public class TextArea : Component
     public int LineCount => _lines.Count;
     public float WordSpacing { get; private set; } = 1;
 
-    // In local units, like everything that the area lays out.
+    // In local units, like all sizes and positions below.
     private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
     private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
 
     protected override void OnWake()
     {
-        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder, which shows where the text will be
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder, which shows in the content where the text will be
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
-        if (Text.Length == 0) LoadDefaultText();             // the text may have been set before
+        if (Text.Length == 0) LoadDefaultText();             // other code may already have set a text
         Build();
     }
 
@@ -158,7 +158,6 @@ public class TextArea : Component
         if (ClippingShaderBottom != null) material.Set("_PositionBottom", ClippingShaderBottom.Position.Y);
     }
 
-    /// <summary>Centers each line in the area.</summary>
     private void AlignCenter()
     {
         foreach (var line in _lines)

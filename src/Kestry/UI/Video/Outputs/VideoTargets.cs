@@ -16,7 +16,7 @@ public sealed class CameraVideoTarget : VideoTarget
     public Camera? TargetCamera => GetCamera();
     public float TargetCameraAlpha => _cameraAlpha;
 
-    /// <summary>Returns the UI camera if there is a camera manager.</summary>
+    /// <summary>Returns the UI camera or, if there is no camera manager, the camera that was set for this component.</summary>
     public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
 
     protected override Vector2 GetTargetSize()
@@ -36,7 +36,7 @@ public sealed class CameraVideoTarget : VideoTarget
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
-    private Vector2? _originalSize;                          // each video is fitted into this size, not into that of the previous video
+    private Vector2? _originalSize;                          // the area into which each video is fitted; the current size is that of the previous video
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }

@@ -70,7 +70,7 @@ public class VideoPlayerView : View
             player.ErrorReceived -= OnErrorReceived;
         }
         AudioPause.Release(this);
-        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next video may already be open
+        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the monitor must stay on if the view of the next video is already open
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -79,7 +79,7 @@ public class VideoPlayerView : View
         if (parameters is not null && Player is { } player)
         {
             if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks) Subscribe(player, callbacks);
-            player.ErrorReceived += OnErrorReceived;          // after the callbacks of the caller
+            player.ErrorReceived += OnErrorReceived;          // added last, so that the caller's handlers run first
         }
         if (parameters?.TryGetValue(FlowParameterKeys.Resource, out var resource) == true) Resource = resource as VideoResource;
         if (_playOnViewLoaded) Play(Resource);
@@ -116,7 +116,7 @@ public class VideoPlayerView : View
         Player?.Play(resource);
     }
 
-    /// <summary>Waits until this view is open: the view that follows the video can't be opened before that.</summary>
+    /// <summary>Skips the video as soon as this view is open. If the video ended earlier, the flow would refuse to open the next view.</summary>
     public void Skip() => StartTask(SkipOnceOpen());
 
     public void Pause() => SetPaused(true);
@@ -146,11 +146,13 @@ public class VideoPlayerView : View
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // exempts the video's own sound: if that paused, the image would wait for it
+        player.AudioSource?.Group = null;                    // excludes the video's own sound from the pause; otherwise the image, which follows the sound, would stop as well
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
-    /// <summary>A looping video never ends by itself, so the player can skip it after having watched it.</summary>
+    /// <summary>
+    /// Allows the player to skip the video if it was now watched often enough. This can't wait for the end of the video, because a looping one never ends.
+    /// </summary>
     private void OnPlaybackLooped(VideoResource? resource)
     {
         if (Controls != null && resource != null) AllowSkipping(Controls, resource);
@@ -172,17 +174,20 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        AudioPause.Release(this);                                 // the next view may start its own music
+        AudioPause.Release(this);                                 // before the next view opens, because it may start its own music
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(CloseUnlessNavigated());
     }
 
-    /// <summary>Gives the caller time to open another view, because its callbacks run after those of this view. Otherwise returns to the view below.</summary>
+    /// <summary>
+    /// Returns to the view below, unless the caller opens another view. The caller's callbacks run after those of this view, so give them time to do this
+    /// first.
+    /// </summary>
     private IEnumerator CloseUnlessNavigated()
     {
         do yield return null;
-        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // covered by a dialog, for example
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // a dialog may cover this view, for example
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
@@ -222,7 +227,7 @@ public class VideoPlayerView : View
 
     protected override void Update()
     {
-        // A video resumes by itself when the window regains focus. If the user has paused it, it must stay paused.
+        // When the window regains focus, the player component resumes the video. If the user has paused the video, pause it again.
         if (_isPausedByUser && Player is { VideoPlaying: true }) Player.Pause();
         if (!_isDraggingSlider && Controls != null && Player != null) Controls.SliderRatio = Player.NormalizedTime;
     }

@@ -11,7 +11,7 @@ public class VideoView : View
     }
 
     [Authored] public VideoResource? Resource;
-    /// <summary>Key of the action after the video. It must be defined for all views, because the video's own view is usually still open at that time.</summary>
+    /// <summary>Key of the action after the video. Must be defined for all views, because the view that plays the video is usually still open then.</summary>
     [Authored] public string FlowActionOnClosed = "";
     /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
     [Authored] private bool _isShownOnce = false;
@@ -32,7 +32,10 @@ public class VideoView : View
         else Play(Resource);
     }
 
-    /// <summary>Called if the video's view has closed without a callback, for example because another video replaced it. Nothing is visible here.</summary>
+    /// <summary>
+    /// Called if the view that played the video has closed without a callback, for example because another video replaced it. Continues with the next action,
+    /// because this view itself shows nothing.
+    /// </summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -2,7 +2,7 @@ namespace Kestry.UI;
 
 /// <summary>
 /// Base class for what a button does in addition to its own function, such as playing a sound. Belongs on the same object as the button. The remote
-/// configuration can change its settings, which it finds by the <see cref="ConfigID"/>.
+/// configuration can change the settings of all effects that have a certain <see cref="ConfigID"/>.
 /// </summary>
 public abstract class KUIButtonEffect : Component
 {

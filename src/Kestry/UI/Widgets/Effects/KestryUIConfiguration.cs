@@ -8,7 +8,7 @@ public class KestryUIConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "KestryUI", ButtonEffects = "ButtonEffects";
 
-    /// <summary>The settings by <see cref="KUIButtonEffect.ConfigID"/>.</summary>
+    /// <summary>The settings for each <see cref="KUIButtonEffect.ConfigID"/>.</summary>
     public Dictionary<string, ButtonEffectsSettings> ButtonEffectsSettings { get; } = [];
 
     public override string Key => ConfigFilename;

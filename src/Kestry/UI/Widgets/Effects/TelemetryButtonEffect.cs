@@ -39,7 +39,7 @@ public class TelemetryButtonEffect : KUIButtonEffect
 
     private void LogEvent(string eventType)
     {
-        // The toggle changes its value only after this event. Log the value that it will have then.
+        // A toggle raises this event before it changes its value, so log the opposite of the current value.
         if (Button is KUIToggle toggle) Parameters[Toggled] = (!toggle.Value).ToString();
         KestryTelemetry.LogEvent((_prependUserType ? UserType + TokenDelimiter : "") + _eventName + StateDelimiter + eventType, Parameters, _ignoreWhitelist);
     }

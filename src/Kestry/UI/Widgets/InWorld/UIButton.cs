@@ -56,7 +56,7 @@ public class UIButton : BaseTouchable, IButton
 
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
-    /// <summary>The event that observers are being notified of. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
+    /// <summary>The event about which observers are being notified. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
     /// <summary>Disabling the button also cancels the touches on it.</summary>
@@ -97,7 +97,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
-        // The colliders of UI elements only serve to receive touches. Those of props stay solid, so that other objects can lie on them.
+        // The colliders of UI elements only receive touches, so they become triggers. Those of props stay solid, so that other objects can lie on them.
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
@@ -175,7 +175,7 @@ public class UIButton : BaseTouchable, IButton
         if (!IsActive || !IsEnabled) return false;
         SetState(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
         SwitchSprite(ButtonDownSpriteName);
-        if (!_isIconDown) PlaySound(ButtonDownSFX);          // OnButtonDown is called again when the touch moves
+        if (!_isIconDown) PlaySound(ButtonDownSFX);          // OnButtonDown is also called when the touch moves, which must not repeat the sound
         MoveIcon(isDown: true);
         Guard.CallEach(ButtonDownResponse, static handler => handler());
         NotifyObservers(null);
@@ -239,7 +239,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // For observers: each returns whether a notification is from this button, and of that kind.
+    // Observers can call these methods with the arguments of OnNotify. They return true if this button has sent the notification about the event in their name.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;
@@ -247,7 +247,7 @@ public class UIButton : BaseTouchable, IButton
     public bool IsCanceled(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
 }
 
-/// <summary>The same checks for a button that may be null, for which they return false.</summary>
+/// <summary>The same methods as in <see cref="UIButton"/>, for a button that may be null. In that case, they return false.</summary>
 public static class UIButtonExtensions
 {
     public static bool IsFired(this UIButton? button, ISubject subject, object? args) => button?.IsFired(subject, args) == true;

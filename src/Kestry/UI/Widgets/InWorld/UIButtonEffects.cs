@@ -40,7 +40,10 @@ public abstract class UIButtonEffect : Component
 public class UIButtonScaleEffect : UIButtonEffect
 {
     [Authored] private Vector3 _downScale = Vector3.One;
-    /// <summary>Whether the scale in the pressed state is the original one times <see cref="_scaleByFactor"/>, instead of <see cref="_downScale"/>.</summary>
+    /// <summary>
+    /// If true, the scale while the button is pressed is the original scale multiplied by <see cref="_scaleByFactor"/>. If false, it is <see
+    /// cref="_downScale"/>.
+    /// </summary>
     [Authored] private bool _useScaleByFactor = false;
     [Authored] private float _scaleByFactor = 1;
 
@@ -66,7 +69,7 @@ public class UIButtonScaleEffect : UIButtonEffect
 /// <summary>When the initial position of an object is read: in OnWake, in OnStart, or one frame later, after the first layout.</summary>
 public enum SetupTiming { Creation, Start, LateStart }
 
-/// <summary>Also moves the object while the button is pressed.</summary>
+/// <summary>Changes the scale of the object and also moves it while the button is pressed.</summary>
 public class UIButtonScaleAndOffsetEffect : UIButtonScaleEffect
 {
     [Authored] private Vector3 _offset = default;

@@ -17,9 +17,9 @@ public class UIPanel : Observer
     [Authored] public float AnimationDuration = 0.3f;
     /// <summary>Whether all positions are relative to the parent, instead of in world space.</summary>
     [Authored] public bool IsLocal = true;
-    /// <summary>Whether the panel starts hidden, and its authored position is the displayed one.</summary>
+    /// <summary>If true, the panel starts hidden, although content has placed it at its displayed position.</summary>
     [Authored] public bool ShouldHideOnStart;
-    /// <summary>Whether the panel starts hidden, and its authored position is the hidden one.</summary>
+    /// <summary>If true, the panel starts hidden, and content has placed it at its hidden position.</summary>
     [Authored] public bool IsHiddenAtStart;
     [Authored] public AudioClip? SfxShow;
     [Authored] public AudioClip? SfxHide;
@@ -146,7 +146,7 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // completed, not stopped: the target may have moved with the window
+        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide was completed, not stopped; resizing the window may have moved its target in the meantime
         CurrentAnimation = null;
         Guard.CallEach(PanelAnimationComplete, handler => handler(IsHidden));
     }

@@ -18,13 +18,16 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public Transform? MaxBound;
     [Authored] public float MinValue;
     [Authored] public float MaxValue = 1;
-    /// <summary>Each press of these buttons moves the knob by this part of the range, multiplied by the duration of the frame in seconds.</summary>
+    /// <summary>
+    /// Each press of <see cref="MinButton"/> or <see cref="MaxButton"/> moves the knob by this part of the range, multiplied by the duration of the frame in
+    /// seconds.
+    /// </summary>
     [Authored] public float ValueVelocity = 0.4f;
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
-    /// <summary>Null to use the camera whose ray hit the object.</summary>
+    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
@@ -89,7 +92,7 @@ public class UISlider : SubjectObserver, ITouchable
     {
         if (TouchableComponent?.TouchHandler.PointUnder(touch) is not { } point) return;
         var localPoint = Transform.ToLocal(point);
-        var (offset, range) = (localPoint - MinLocalPosition, MaxLocalPosition - MinLocalPosition);      // the maximum may be on the left, or at the bottom
+        var (offset, range) = (localPoint - MinLocalPosition, MaxLocalPosition - MinLocalPosition);      // the range is negative if the maximum is on the left, or at the bottom
         SetRatio(IsHorizontal ? offset.X / range.X : offset.Y / range.Y);
     }
 }

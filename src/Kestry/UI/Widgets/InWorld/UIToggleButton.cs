@@ -29,7 +29,9 @@ public class UIToggleButton : BaseTouchable, IButton
     /// <summary>Whether the icon of a button that is off changes as well while it is pressed.</summary>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
-    /// <summary>Animation clips for both states. If the object has a <see cref="KestryAnimatedSprite"/>, they are used instead of the sprite names.</summary>
+    /// <summary>
+    /// The animation clip for each state. If the object has a <see cref="KestryAnimatedSprite"/>, it plays these clips, and the sprite names are ignored.
+    /// </summary>
     [Authored] public int ButtonOnAnimationId;
     [Authored] public int ButtonOffAnimationId = 1;
 
@@ -137,7 +139,9 @@ public class UIToggleButton : BaseTouchable, IButton
     }
 }
 
-/// <summary>Turns on the button that was tapped last, and turns off all others. Observers receive its <see cref="UIToggleButton.UIButtonID"/>.</summary>
+/// <summary>
+/// Turns on the button that was tapped last, and turns off all others. Observers receive the <see cref="UIToggleButton.UIButtonID"/> of the button that is on.
+/// </summary>
 public class ToggleButtonGroup : Subject, IObserver
 {
     [Authored] public List<UIToggleButton> ToggleButtons = [];

@@ -53,7 +53,9 @@ public static class InputSystemHandler
     private static bool CanRegister(IInputSystemController controller) =>
         !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
 
-    /// <summary>Does nothing if the controller's registration was refused, even if another controller is registered with the same ID.</summary>
+    /// <summary>
+    /// Removes a controller. Does nothing if the controller was never registered because another one already had its ID: that one stays registered.
+    /// </summary>
     public static void DeregisterSystem(IInputSystemController controller)
     {
         if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);

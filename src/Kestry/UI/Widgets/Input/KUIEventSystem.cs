@@ -12,8 +12,8 @@ public class KUIEventSystem : EventSystem
     public static void SetSelected(SceneObject? selected) => Current?.Select(selected);
 
     /// <summary>
-    /// Converts a length on the display for a camera with the given orthographic size, which is half the height of its view. The result is therefore half the
-    /// length in world units. Returns 0 if the density of the display is unknown.
+    /// Despite its name, returns half of the length in world units that a length on the display has, for a camera with the given orthographic size. Returns 0
+    /// if the density of the display is unknown.
     /// </summary>
     public static float InchesToPixels(float orthographicSize, float inches)
     {
@@ -24,7 +24,7 @@ public class KUIEventSystem : EventSystem
     public void SetPhysicalDragThreshold(Canvas? canvas, float thresholdInches)
     {
         if (canvas == null || canvas.Camera is not { } camera) return;
-        // 0 if the density of the display is unknown: every touch would become a drag then, and no button could be tapped.
+        // If the density of the display is unknown, the result is 0. With that threshold, every touch would be a drag, and no button could be tapped.
         int pixels = (int)InchesToPixels(camera.OrthographicSize, thresholdInches);
         DragThreshold = pixels > 0 ? pixels : DefaultDragThreshold;
     }
