@@ -12,7 +12,7 @@ public sealed class Animator : Component
 
     private readonly List<ClipInfo> clips = [];
     private readonly Dictionary<Clip, BoundClip> bound = [];
-    private readonly List<int> consumedTriggers = [];       // reset at the end of this evaluation
+    private readonly List<int> consumedTriggers = [];       // indices of the triggers to reset at the end of the evaluation
     private ControllerPlan? plan;
     private LayerPlayer[] layers = [];
     private Pose? pose;
@@ -93,7 +93,7 @@ public sealed class Animator : Component
         mustWritePose = true;
     }
 
-    /// <summary>During a transition, this is the state that is being left.</summary>
+    /// <summary>Returns the current state of a layer. During a transition, that is the old state, and <see cref="Next"/> returns the new one.</summary>
     public StateInfo Current(int layer) => Layer(layer)?.Current ?? default;
     public StateInfo Next(int layer) => Layer(layer)?.Next ?? default;
     public bool InTransition(int layer) => Layer(layer) is { IsInTransition: true };
@@ -158,9 +158,9 @@ public sealed class Animator : Component
     // ---- For the layers ----
 
     internal float[] Values { get; private set; } = [];
-    /// <summary>Changes when clips may have been replaced, so that the layers look up theirs again.</summary>
+    /// <summary>Changes when clips may have been replaced. The layers then look up their clips again.</summary>
     internal int ClipsVersion { get; private set; }
-    /// <summary>Horizontal speed in metres per second, divided by the object's scale: the steps of a small body are shorter.</summary>
+    /// <summary>Horizontal speed in metres per second, divided by the object's scale: a body of half the size needs twice as many steps.</summary>
     internal float GroundSpeed { get; private set; }
 
     /// <summary>Resets a trigger at the end of this evaluation. Until then the other layers still see it.</summary>
@@ -174,7 +174,7 @@ public sealed class Animator : Component
         return bound[planned] = (pose ??= new(Transform)).Bind(played, own?.Tracks);
     }
 
-    /// <summary>Clips of the animated body's own model, whose bones may have other lengths than those of the controller's model.</summary>
+    /// <summary>Clips of the model that is animated. They fit its bones, whose lengths may differ from those of the controller's model.</summary>
     private Clip[] OwnClips => Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? layers[index] : null;
@@ -189,7 +189,9 @@ public sealed class Animator : Component
         }
     }
 
-    /// <summary>Takes over the plan of the current controller. If the plan is still the same, as after replacing clips, playback continues.</summary>
+    /// <summary>
+    /// Applies the plan of the current controller. If the plan is the same as before, for example because only clips were replaced, playback continues.
+    /// </summary>
     private void ApplyController()
     {
         mustApplyController = false;
@@ -245,7 +247,7 @@ public sealed class Animator : Component
         var root = Transform;
         MeasureGroundSpeed();
 
-        // State behaviours may destroy this animator or change its controller. The rest of this evaluation is skipped then.
+        // Remembers the layers, because state behaviours may destroy this animator or change its controller. Then the rest of the evaluation is skipped.
         var evaluated = layers;
         bool moves = mustWritePose;
         isEvaluating = true;

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// An animation, from a model file or from a settings file. Everything that plays the clip shares its tracks.
+/// An animation, from a model file or from a settings file. All objects that play the clip share its tracks.
 /// </summary>
 public sealed class Clip : Asset
 {
@@ -15,7 +15,7 @@ public sealed class Clip : Asset
     /// <summary>Sorted by time.</summary>
     [Authored] public ClipEvent[] Events { get; set => field = [.. value.OrderBy(static e => e.Time)]; } = [];
 
-    /// <summary>Adds a method call to the clip. It also takes effect where the clip is already playing.</summary>
+    /// <summary>Adds a method call to the clip. Objects that are already playing the clip call the method, too.</summary>
     public void AddEvent(string method, float time, object? argument = null) =>
         Events = [.. Events, new ClipEvent { Method = method, Time = time, Argument = argument }];
 
@@ -41,7 +41,7 @@ public sealed class Clip : Asset
             }
     }
 
-    /// <summary>The copy shares the tracks, but events can be added to it alone.</summary>
+    /// <summary>The copy shares its tracks with the original, but events that are added to one of them do not affect the other.</summary>
     protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
 
     /// <summary>Finds a clip by its file, or by a model and the name of a clip in it: "Models/Tansy:Walk".</summary>
@@ -53,7 +53,7 @@ public sealed class Clip : Asset
     }
 }
 
-/// <summary>A method call at a certain time of a clip. The method is searched by name on the animated object, then on its parents.</summary>
+/// <summary>A method call at a certain time of a clip. The method is looked up by name: on the animated object first, then on its parents.</summary>
 public sealed class ClipEvent
 {
     [Authored] public string Method { get; set; } = "";
@@ -88,10 +88,10 @@ public sealed class ClipTrack
     /// <summary>Interpolates along a smooth curve through all keys, for example for a camera flight.</summary>
     [Authored] public bool IsSmooth { get; private set; }
 
-    /// <summary>Easing between two keys.</summary>
+    /// <summary>Easing from each key to the next.</summary>
     [Authored] public Ease Ease { get; private set; }
 
-    /// <summary>Time and value of each key, as in a settings file: rotations in degrees, sprites as an index into <see cref="Sprites"/>.</summary>
+    /// <summary>Each key is a list: its time in seconds, then its value. Rotations are in degrees, sprites are indices into <see cref="Sprites"/>.</summary>
     [Authored] private float[][] keys { get; set => field = [.. value.OrderBy(static key => key.FirstOrDefault())]; } = [];
 
     /// <summary>The sprites that a "sprite" track switches between.</summary>
@@ -118,7 +118,7 @@ public sealed class ClipTrack
         int last = keyTimes.Length - 1;
         if (time <= keyTimes[0]) return keyValues[0];
         if (time >= keyTimes[last]) return keyValues[last];
-        // Keys are usually evenly spaced: then the first guess is right.
+        // A first guess, which is right for evenly spaced keys. The loops correct it for others.
         int key = Math.Min(last - 1, (int)((time - keyTimes[0]) / (keyTimes[last] - keyTimes[0]) * last));
         while (keyTimes[key] > time) key--;
         while (keyTimes[key + 1] <= time) key++;

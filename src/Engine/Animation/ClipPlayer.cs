@@ -16,7 +16,7 @@ public sealed class ClipPlayer : Component
 
     static ClipPlayer() => Statics.Resetting += all.Clear;
 
-    /// <summary>The clips to play. If empty, those of the model on this object or below it.</summary>
+    /// <summary>The clips to play. If empty, the player uses the clips of the model on this object or below it.</summary>
     [Authored] private Clip[] clips { get; set; } = [];
 
     /// <summary>Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.</summary>
@@ -98,7 +98,7 @@ public sealed class PlayState(Clip clip)
     public Clip Clip => clip;
     /// <summary>A negative speed plays the clip backwards.</summary>
     public float Speed { get; set; } = 1;
-    /// <summary>Seconds, at a speed of 1.</summary>
+    /// <summary>Seconds that the clip takes at a speed of 1.</summary>
     public float Length => clip.Length;
     /// <summary>Seconds since the start of the clip, finished loops included.</summary>
     public float Time { get; set; }

@@ -10,7 +10,9 @@ namespace Engine;
 /// </summary>
 public class Controller : SettingsAsset
 {
-    /// <summary>The model whose clips are played. If the animated body has clips of the same names, it plays its own, which fit its size.</summary>
+    /// <summary>
+    /// The model whose clips are played. If the animated object has its own clips of the same names, those are played instead, because they fit its size.
+    /// </summary>
     [Authored] public Model? Model { get; set; }
     [Authored] private Clip[] clips { get; set; } = [];
 
@@ -24,9 +26,9 @@ public class Controller : SettingsAsset
     [Authored] public Dictionary<string, ClipEvent[]> Events { get; set; } = [];
 
     /// <summary>
-    /// Adds a trigger and a state for each clip, both named like the clip. Each of these states can be reached from every other one, reports its start and
-    /// end ("OnAnimationClipStart", "OnAnimationClipEnd"), and plays at the speed "__Speed__". Until a trigger is set, nothing moves. Always true for a
-    /// file without layers.
+    /// Adds a trigger and a state for each clip, both named like the clip. Setting the trigger plays the clip, whatever the current state is. The clip reports
+    /// its start and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. If the file defines no states, nothing moves
+    /// until a trigger is set. A file without layers always works like this.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 
@@ -48,7 +50,7 @@ public class Controller : SettingsAsset
 
     internal virtual ControllerPlan Plan => plan ??= new(this, clips);
 
-    /// <summary>Returns the clip to play in place of a clip of the plan.</summary>
+    /// <summary>Returns the clip that replaces a clip of this controller, or that clip itself if it was not replaced.</summary>
     internal virtual Clip Resolve(Clip planned) => planned;
     /// <summary>Changes when <see cref="Resolve"/> may return other clips than before.</summary>
     internal virtual int Version => 0;
@@ -66,9 +68,11 @@ public sealed class ControllerLayer
 {
     [Authored] public string Name { get; set; } = "Base";
     [Authored] public float Weight { get; set; } = 1;
-    /// <summary>Adds the movement to that of the layers below, instead of replacing it.</summary>
+    /// <summary>Adds the movement to that of the previous layers, instead of replacing it.</summary>
     [Authored] public bool IsAdditive { get; set; }
-    /// <summary>Paths of the objects that this layer moves, children included, written as in its clips. Empty for all objects.</summary>
+    /// <summary>
+    /// Paths of the objects that this layer moves, together with their children. The paths are written like those in a clip. Empty for all objects.
+    /// </summary>
     [Authored] public string[] Mask { get; set; } = [];
     /// <summary>Name of the initial state. By default the first one.</summary>
     [Authored] public string Start { get; set; } = "";
@@ -98,11 +102,12 @@ public sealed class ControllerState
 public sealed class BlendPoint
 {
     [Authored] public string Clip { get; set; } = "";
-    /// <summary>The value of the float at which this clip plays alone.</summary>
+    /// <summary>The value of the float <see cref="ControllerState.BlendBy"/> at which only this clip plays.</summary>
     [Authored] public float At { get; set; }
     /// <summary>
-    /// The speed that the steps of the clip were made for, in metres per second. While the object moves, the clip whose speed is closest is played, at a
-    /// rate that matches the actual movement, so that the feet do not slide. This requires a float above 0, which means that the object walks by itself.
+    /// The speed for which the steps of the clip were made, in metres per second. While the object moves, the clip with the closest speed is played. Its
+    /// playback speed follows the actual movement, so that the feet do not slide. This only happens while the float <see cref="ControllerState.BlendBy"/> is
+    /// above 0, which means that the object walks by itself.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }

@@ -23,7 +23,7 @@ public sealed class Director : Component
     /// <summary>Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.</summary>
     public event Action<Director>? Stopped;
 
-    /// <summary>The streams of the sequence, each with the key that <see cref="Bind"/> expects.</summary>
+    /// <summary>The name of each stream of the sequence, with the source to pass to <see cref="Bind"/>.</summary>
     public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
     /// <param name="target">An object or one of its components. Null leaves the stream unbound.</param>
@@ -32,7 +32,7 @@ public sealed class Director : Component
         if (source is SequenceTrack track) bound[track] = target;
     }
 
-    /// <summary>Starts at the beginning, with the next evaluation.</summary>
+    /// <summary>Plays the sequence from its beginning, starting with the next evaluation.</summary>
     public void Play()
     {
         IsPlaying = true;
@@ -71,7 +71,7 @@ public sealed class Director : Component
         float length = Asset.Length;
         foreach (var player in players) player.Apply(Math.Min(time, length));
 
-        // Each call may stop or restart the sequence, or destroy this component.
+        // Checks before each call whether the last one has stopped or restarted the sequence, or destroyed this component.
         for (var sequence = played; IsPlaying && ReferenceEquals(sequence, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
         {
             var (call, track) = calls[nextCall++];

@@ -3,7 +3,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Calls methods by name, for clips and sequences: with a number, a string or no argument.</summary>
+/// <summary>Calls methods by their name, for the events of clips and sequences. The argument is a number, a string or null.</summary>
 internal static class NamedCall
 {
     private readonly record struct Key(Type Type, string Method, Type? Argument);

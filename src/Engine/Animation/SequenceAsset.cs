@@ -21,7 +21,9 @@ public sealed class SequenceTrack
     [Authored] public string Stream { get; private set; } = "";
     /// <summary>Calls to the bound component, or to the first component of the bound object that has the method.</summary>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
-    /// <summary>Start and end of the periods in which the object is active, in seconds. At other times it is inactive. Empty: not changed.</summary>
+    /// <summary>
+    /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence does not change this.
+    /// </summary>
     [Authored] public Vector2[] Active { get; private set; } = [];
     /// <summary>Keyframes for the object or its children, in the time of the sequence.</summary>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];
@@ -51,6 +53,6 @@ public sealed class SequenceTrack
 public sealed class SequenceClip
 {
     [Authored] public float At { get; private set; }
-    /// <summary>Null leaves the object to its animator from this time on.</summary>
+    /// <summary>The clip to play from this time on. Null ends the previous clip, so that the object's animator takes effect again.</summary>
     [Authored] public Clip? Clip { get; private set; }
 }

@@ -8,9 +8,9 @@ namespace Engine;
 public abstract class StateBehaviour
 {
     protected internal virtual void Enter(Animator animator, StateInfo state, int layer) { }
-    /// <summary>Called at each evaluation after the one that entered the state.</summary>
+    /// <summary>Called at each evaluation, starting with the one after <see cref="Enter"/>.</summary>
     protected internal virtual void Update(Animator animator, StateInfo state, int layer) { }
-    /// <summary>Called when the transition to the next state ends. No other callback follows.</summary>
+    /// <summary>Called when the transition to the next state ends. After that, only <see cref="MachineExit"/> can follow.</summary>
     protected internal virtual void Exit(Animator animator, StateInfo state, int layer) { }
     /// <summary>Called at each evaluation, after the clips have moved the body.</summary>
     protected internal virtual void Move(Animator animator, StateInfo state, int layer) { }

@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// Refers to an asset by a GUID of 32 hexadecimal digits, which stays the same when the file moves, and loads the asset when it is needed. Content files
-/// contain its path or its GUID. References to a certain type of asset may derive from this class, with a constructor without parameters.
+/// contain its path or its GUID. A class that refers to a certain type of asset may derive from this one, and needs a constructor without parameters.
 /// </summary>
 [Serializable]
 public class AssetReference : ICopyable
@@ -62,7 +62,7 @@ public class AssetReference : ICopyable
         return made;
     }
 
-    /// <summary>Returns a reference that has to load the asset itself.</summary>
+    /// <summary>Returns a reference to the same asset, but without the handle of the original: the copy loads the asset separately.</summary>
     object ICopyable.MakeCopy(Func<object?, object?> redirect) => Of(GetType(), AssetGUID!);
 
     private Handle<T> Hold<T>(Handle<T> handle) where T : class

@@ -50,12 +50,12 @@ public sealed class Blueprint
             }
             next = further;
         }
-        dependencies = read;                                 // replaced only when it is complete, since objects may be created from this file meanwhile
+        dependencies = read;                                 // set only when it is complete: meanwhile, the main thread may create objects from this file
     }
 
     /// <summary>
-    /// Returns the files that this one refers to, except those that were read or requested already. Files of an <see cref="AssetReference"/> are only read when
-    /// they are needed.
+    /// Returns the files that this one refers to, except those that were read or requested already. The assets of an <see cref="AssetReference"/> are not
+    /// included, because they are only loaded on demand.
     /// </summary>
     private List<ContentFile> FindReferences(HashSet<ContentFile> requested)
     {
@@ -64,7 +64,7 @@ public sealed class Blueprint
         {
             Search(document.RootElement, null);
         }
-        catch (InvalidOperationException) { }               // invalid UTF-8: the error is logged when the object is created, which leaves out only that object
+        catch (InvalidOperationException) { }               // invalid UTF-8 is ignored here: creating the object logs the error and leaves out only that object
         return files;
 
         void Search(JsonElement element, Type? type)
@@ -78,12 +78,12 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                // May also be a clip of a model, such as "Models/Tansy:Walk", or all files in a folder.
+                // The text can also name a clip of a model, such as "Models/Tansy:Walk", or all files in a folder, such as "Marks/*".
                 foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
                     if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // Returns the type of a field, or of a component in a nested template ("Path:Component").
+        // Returns the type of a field. A name such as "Path/To/Object:Component" stands for a component in a nested template.
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
@@ -106,7 +106,7 @@ public sealed class Blueprint
         }
     });
 
-    /// <summary>Creates an object with all its children, which serves to be copied.</summary>
+    /// <summary>Creates a template: an object with all its children, which is not used in a scene itself, but copied.</summary>
     public SceneObject? MakeTemplate() => WithDependencies(() =>
     {
         if (MakeObject(document.RootElement, null, "") is not { } made) return null;
@@ -165,7 +165,7 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
-    /// <param name="template">Replaces the template that is written in the file.</param>
+    /// <param name="template">Path of the template to copy. Null for the one that the file names.</param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
@@ -264,7 +264,7 @@ public sealed class Blueprint
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
     }
 
-    /// <summary>Sets the layer of an object, and for a model also that of its parts, since large models are split.</summary>
+    /// <summary>Sets the layer of an object. A large model consists of several objects, so their layer is changed, too.</summary>
     private static void SetLayer(SceneObject made, int layer)
     {
         int previous = made.Layer;
@@ -274,7 +274,9 @@ public sealed class Blueprint
             if (part.Object.Layer == previous) part.Object.Layer = layer;
     }
 
-    /// <summary>Changes objects in a nested template. Keys are "Path/To/Object" or "Path/To/Object:Component"; an empty path is the template.</summary>
+    /// <summary>
+    /// Changes objects in a nested template. Keys are "Path/To/Object" or "Path/To/Object:Component". An empty path stands for the template's root object.
+    /// </summary>
     private void Override(SceneObject made, JsonElement overrides, string where)
     {
         foreach (var (key, fields) in Properties(overrides, where, "set"))
@@ -403,8 +405,8 @@ public sealed class Blueprint
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
         /// <summary>
-        /// Resolves a reference. "#" is the object itself, "#./Shelf/Vase" a descendant, "#Lamp" or "#Lamp/Bulb" any object in the file with a
-        /// unique name. "#Lamp:Light" also names the component, for fields whose type does not.
+        /// Resolves a reference. "#" is the object itself, "#./Shelf/Vase" a descendant, "#Lamp" or "#Lamp/Bulb" any object in the file with a unique name.
+        /// "#Lamp:Light" also names a component. This is necessary for fields whose type does not determine the component.
         /// </summary>
         public EngineObject Refer(string reference, Type type)
         {
@@ -426,7 +428,7 @@ public sealed class Blueprint
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }
 
-        /// <summary>Returns the children of an object, such as "#Shelf", that have a certain type.</summary>
+        /// <summary>Returns those children of an object that have a certain type, or a component of this type.</summary>
         public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
             ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
     }
@@ -444,7 +446,8 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Returns a hint for an error message. Also finds an object at a deeper level by its own name, since the file does not show the hierarchy of a model.
+    /// Returns a hint for an error message about a path that does not exist. If only the last name of the path is right, the hint contains the full path,
+    /// because the file does not show the hierarchy of a model.
     /// </summary>
     private string HintAt(string path, SceneObject? own)
     {

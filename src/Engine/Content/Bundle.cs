@@ -5,8 +5,8 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// A package of content files, which are downloaded, opened and closed together. Assets are found by their path, or by their file name alone, without the
-/// extension and in upper or lower case. Paths in these files are resolved by their <see cref="ContentResolver"/>.
+/// A package of content files, which are downloaded, opened and closed together. Assets are found by their path or by their file name alone. The file extension
+/// can be left out, and upper and lower case make no difference. Paths in these files are resolved by their <see cref="ContentResolver"/>.
 /// </summary>
 /// <remarks>File format: a header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
@@ -86,7 +86,7 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Adds another user of the bundle, which has to call <see cref="Unload"/> at the end.</summary>
+    /// <summary>Adds a user of the bundle. The bundle stays open until each user has called <see cref="Unload"/>.</summary>
     public Bundle Share()
     {
         userCount++;
@@ -123,7 +123,7 @@ public sealed class Bundle
 
     public object? Load(string asset, Type type) => Resources.Load(FindFiles(asset), type);
 
-    /// <summary>Loads an asset in a later frame. Assets always include their parts.</summary>
+    /// <summary>Loads an asset in a later frame. Its parts, such as the clips of a model, are always included.</summary>
     public AssetRequest LoadWithSubAssets(string asset, Type type)
     {
         var request = new AssetRequest();
@@ -132,8 +132,8 @@ public sealed class Bundle
     }
 
     /// <summary>
-    /// Returns the files with a certain name from all folders. The one with exactly this path is the first. What looks like a file extension may be a part of
-    /// the name, as in "Icons@0.5x".
+    /// Returns the files with a certain name from all folders of the bundle. A file with exactly this path is the first one. What looks like a file extension
+    /// may be a part of the name, as in "Icons@0.5x".
     /// </summary>
     private IEnumerable<ContentFile> FindFiles(string asset)
     {
@@ -151,26 +151,27 @@ public sealed class Bundle
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>
-    /// Returns the GUID of an asset in this bundle, even if the app has an asset with the same path. The key is the path, or the GUID that the asset would have
-    /// in the app. The result is the same in each session.
+    /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session, and differs from
+    /// that of an asset with the same path in the app.
     /// </summary>
+    /// <param name="key">The path of the asset, or the GUID that an asset with this path has in the app.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
-    /// <summary>Returns the location of the asset with such a GUID, as long as its bundle is open.</summary>
+    /// <summary>Returns the location of the asset with a GUID from <see cref="GuidOf"/>. Empty if the bundle of the asset is not open.</summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
         loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } owner ? [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }] : [];
 
     // ---- Close ----
 
-    /// <summary>Closes the bundle if this was its last user.</summary>
-    /// <param name="objects">Also destroys the assets that were loaded from the bundle, unless another user still needs them.</param>
+    /// <summary>Removes a user of the bundle, and closes the bundle if there are no more users.</summary>
+    /// <param name="objects">Also destroys the assets that were loaded from the bundle when it is closed, unless another user has passed false.</param>
     public void Unload(bool objects)
     {
         keepsObjects |= !objects;
         if (--userCount > 0 || !loaded.Remove(this)) return;
-        files = ByName([]);                                  // requests that are still waiting get null
+        files = ByName([]);                                  // requests that are still waiting find no file and return null
         guidsByAppGuid.Clear();
-        Resources.Forget(this, !keepsObjects);               // the archive stays open: a large texture that is still visible may have to be read again
+        Resources.Forget(this, !keepsObjects);               // the archive stays open: large textures that are still visible may have to be read again
         Guard.Raise(LoadedChanged);
     }
 
@@ -223,13 +224,16 @@ public sealed class Bundle
     private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
 }
 
-/// <summary>A component that loads other assets, and has to know its own bundle for that. Copies only know it if the property is authored.</summary>
+/// <summary>
+/// A component that loads assets from the bundle that contains it. The loader sets <see cref="SourceBundle"/>. Copies of the component only get this value if
+/// its class marks the property as [Authored].
+/// </summary>
 public interface IFromBundle
 {
     Bundle? SourceBundle { set; }
 }
 
-/// <summary>The opening of a bundle. A handler that is added after completion is called immediately.</summary>
+/// <summary>A request to open a bundle. A handler that is added after completion is called immediately.</summary>
 public sealed class BundleRequest : Operation
 {
     public Bundle? Bundle { get; private set; }
@@ -241,7 +245,7 @@ public sealed class BundleRequest : Operation
     }
 }
 
-/// <summary>The loading of an asset from a bundle.</summary>
+/// <summary>A request to load an asset from a bundle.</summary>
 public sealed class AssetRequest : Operation
 {
     public object? Asset { get; private set; }

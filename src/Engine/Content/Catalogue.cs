@@ -12,15 +12,14 @@ namespace Engine;
 /// <param name="Provider">For a bundle: the name of the provider that fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
-    /// <summary>The bundle or the app in which the path is looked up.</summary>
+    /// <summary>Resolves the path, either in a bundle or in the content of the app.</summary>
     internal ContentResolver Home { get; init; } = ContentResolver.App;
 }
 
 /// <summary>
-/// Maps keys to assets. Merged from the files "Catalogue.json" in all content folders:
-/// <c>{"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"],
-/// "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}</c>.
-/// A list is a label, which several content folders can extend. Files are also found without an entry: by their path, and by the GUID that is made from it.
+/// Maps keys to assets. Merged from the files "Catalogue.json" in all content folders: <c>{"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats":
+/// ["Models/Cap", "Models/Crown"], "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}</c>. A key with a list is a label, to which several content
+/// folders can add items. Files are also found without an entry: by their path, and by the GUID that is made from it.
 /// </summary>
 internal static class Catalogue
 {
@@ -100,7 +99,7 @@ internal static class Catalogue
                 Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
 
-        entries = read;                                     // set before the labels are resolved, since they may contain keys
+        entries = read;                                     // set before the next loop, because Find uses the entries to look up the items of the labels
         foreach (var (file, label, item) in labels)
         {
             if (Find(item) is not { Count: > 0 } found) Log.Error($"{file}: {label}: there is no \"{item}\"");

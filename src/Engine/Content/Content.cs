@@ -41,7 +41,7 @@ public static class Content
 
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
-    /// <summary>Returns the locations of a key or a label. For an unknown one, the result is null, and there is no error.</summary>
+    /// <summary>Returns the locations of a key or a label. If it is unknown, the handle succeeds with null as its result.</summary>
     public static Handle<List<Location>> Locations(object keyOrLabel)
     {
         var found = Catalogue.Find(TextOf(keyOrLabel));
@@ -75,7 +75,7 @@ public static class Content
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
         var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
         var request = location.Home.LoadAsync(location.InternalId, typeof(T));
-        if (request.IsDone) FrameLoop.Post(Take);            // already loaded, but the handle never completes within this call
+        if (request.IsDone) FrameLoop.Post(Take);            // already loaded, but the handle must not complete within this call
         else request.Completed += Take;
         return handle;
 
@@ -88,7 +88,7 @@ public static class Content
 
     // ---- Copies ----
 
-    /// <param name="inParentSpace">If true, the position of the template is used relative to the parent, otherwise as a world position.</param>
+    /// <param name="inParentSpace">If true, the position of the template is relative to the parent, otherwise it is a world position.</param>
     public static Handle<SceneObject> Instantiate(object key, Transform? parent = null, bool inParentSpace = true) =>
         Instantiate(key, parent, template => Objects.Copy(template, parent, keepWorld: !inParentSpace));
 
@@ -131,7 +131,7 @@ public static class Content
         }
     }
 
-    /// <summary>Destroys a copy that was created by key. For other objects, and for a second call, nothing happens.</summary>
+    /// <summary>Destroys a copy that was created by <c>Instantiate</c>. Does nothing for other objects, or if the copy was already released.</summary>
     public static void ReleaseInstance(SceneObject? instance)
     {
         if (instance is not null && instances.TryGetValue(instance, out var handle)) handle.Release();

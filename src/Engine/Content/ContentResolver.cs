@@ -1,17 +1,20 @@
 namespace Engine;
 
 /// <summary>
-/// Resolves the paths in content files, and those that components from these files load later: first in the same bundle, then in the content of the app.
+/// Finds the files for the paths in a content file, and for those that its components load later. Searches the bundle that contains the file first, then the
+/// content of the app.
 /// </summary>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
-    /// <summary>Missing paths that were checked already: some are requested again and again, and a search for similar names takes long.</summary>
+    /// <summary>
+    /// Missing paths that were already compared with all others to find a similar name. This is slow, and some missing paths are requested repeatedly.
+    /// </summary>
     private readonly HashSet<string> missing = [];
 
     internal ContentResolver(Bundle? bundle) => this.bundle = bundle;
 
-    /// <summary>The content that is not in a bundle.</summary>
+    /// <summary>Searches only the content of the app, not the bundles.</summary>
     public static ContentResolver App { get; } = new(null);
 
     internal void Forget() => missing.Clear();
@@ -19,7 +22,8 @@ public sealed class ContentResolver
     // ---- Load ----
 
     /// <summary>
-    /// If the type is a component, loads a template that contains one. Returns null for missing content, and only logs that if there is a similar name.
+    /// Loads an asset. If the type is a component, loads a template that has such a component. Returns null for missing content, which is only logged if a
+    /// similar name exists.
     /// </summary>
     public T? Load<T>(string path) where T : class
     {
@@ -34,7 +38,7 @@ public sealed class ContentResolver
     /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
     public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
 
-    /// <summary>True for types that can be missing without a visible error: a component without its image or its voiceover just does nothing.</summary>
+    /// <summary>True for types whose absence causes no visible error: a component without its image or its voiceover just does nothing.</summary>
     private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----
@@ -46,7 +50,7 @@ public sealed class ContentResolver
     public IEnumerable<ContentFile> Below(string folder) =>
         bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
 
-    /// <summary>Returns the files in the bundle if one of them can be loaded as the type, otherwise those of the app.</summary>
+    /// <summary>Returns the bundle's files with a path if one of them can be loaded as the type, otherwise the app's files with this path.</summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
         bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
 
@@ -59,14 +63,14 @@ public sealed class ContentResolver
     }
 
     /// <summary>
-    /// Returns a key for <see cref="Content"/>, whose paths only lead to the content of the app. So an asset in this bundle gets a GUID as its key. Other keys
-    /// are returned as they are.
+    /// Returns a key for <see cref="Content"/> that leads to the same asset as in this resolver. For a path, <see cref="Content"/> only searches the app, so an
+    /// asset in this bundle needs a GUID as its key. Other keys are returned unchanged.
     /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
     // ---- Hints for error messages ----
 
-    /// <summary>Warns of files that are loaded as plain text because of their name, but were meant to be a template or settings.</summary>
+    /// <summary>Warns of files that should be a template or settings, but are loaded as plain text, because their names end only in ".json".</summary>
     internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
         if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
@@ -86,13 +90,13 @@ public sealed class ContentResolver
     {
         [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
         [var other, ..] => $" ({other} exists, but cannot be used)",
-        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the path was written with its file extension
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the path exists without its file extension
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 
     /// <summary>
-    /// Returns a hint for an error message about an empty folder, if its name is similar to that of another folder. Otherwise it may be empty on purpose: files
-    /// can be added later.
+    /// Returns a hint for an error message about an empty folder, if another folder has a similar name. Otherwise returns an empty string, because the folder
+    /// may be empty on purpose until files are added.
     /// </summary>
     internal string HintOfFolder(string folder)
     {

@@ -10,7 +10,7 @@ public static class DecodedCache
 {
     private static readonly ConcurrentDictionary<(string, DateTime, long), object> cache = [];
 
-    /// <summary>Setting this to false clears the cache, so that only the memory of the game is measured.</summary>
+    /// <summary>Setting this to false also clears the cache. Tests that measure the memory of the game do this.</summary>
     public static bool IsEnabled
     {
         get;
@@ -21,7 +21,7 @@ public static class DecodedCache
         }
     }
 
-    /// <summary>Returns a copy, which the caller can change. Errors and null are not kept.</summary>
+    /// <summary>Decodes a file or uses the cached data. Returns a copy, which the caller can change. Null and exceptions are not cached.</summary>
     internal static T? From<T>(ContentFile file, Func<byte[], T?> decode, Func<T, T> copy) where T : class
     {
         if (!IsEnabled || file.Packed is not null) return decode(file.ReadBytes());

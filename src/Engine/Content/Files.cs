@@ -6,7 +6,7 @@ namespace Engine;
 /// <param name="Kind">The file extension, such as ".png" or ".scene.json", which decides what is created from the file.</param>
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
-    /// <summary>Returns the path for log messages, with the content folder.</summary>
+    /// <summary>Returns the path including the content folder, for log messages.</summary>
     public override string ToString() => System.IO.Path.GetRelativePath(SharedFolder is { } folder ? System.IO.Path.GetDirectoryName(folder)! : Files.Root, FullName);
 
     /// <summary>True if the file belongs to the framework and not to the app.</summary>
@@ -38,7 +38,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 /// </summary>
 public static class Files
 {
-    /// <summary>The prefix of shared content folders in a packaged program, where the build copies them to the other content folders.</summary>
+    /// <summary>The build adds this prefix to the names of shared content folders when it copies them into a packaged program.</summary>
     internal const string PackedFolderPrefix = "+framework.";
 
     private static readonly string[] doubleExtensions = [".scene.json", ".template.json", ".asset.json"];
@@ -59,7 +59,7 @@ public static class Files
         }
     }
 
-    /// <summary>Content folders of the framework. A packaged program has copies of them among its own content folders, so this is empty.</summary>
+    /// <summary>Content folders of the framework. Empty in a packaged program, which has copies of these folders among its own content folders.</summary>
     public static IReadOnlyList<string> SharedFolders
     {
         get;
@@ -85,7 +85,7 @@ public static class Files
         added.Clear();
     };
 
-    /// <summary>Adds a file that does not exist on the disk. Code creates its asset.</summary>
+    /// <summary>Adds a path for which there is no file on the disk, because code creates the asset.</summary>
     internal static void Add(ContentFile file)
     {
         added.Remove(file);
@@ -153,8 +153,8 @@ public static class Files
     }
 
     /// <summary>
-    /// Lists all files. Those with the same path are in the order of their content folders. Shared folders are the first, so that the texts of an app replace
-    /// those of the framework.
+    /// Lists all files by their path. Files with the same path are in the order of their content folders. Shared folders are the first, so that the texts of an
+    /// app replace those of the framework.
     /// </summary>
     private static Dictionary<string, ContentFile[]> List()
     {

@@ -3,8 +3,9 @@ namespace Engine;
 public enum LoadStatus { InProgress, Succeeded, Failed }
 
 /// <summary>
-/// The loading of content by its key, and then the ownership of the result. Completes on the main thread in a later frame, never within the call that started
-/// it, so the caller can still add a handler. A handler that is added after completion is called in the next frame.
+/// A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released. The request completes on the main
+/// thread in a later frame, never within the call that started it, so the caller can still add a handler. A handler that is added after completion is called in
+/// the next frame.
 /// </summary>
 public abstract class Handle : IWait
 {
@@ -46,7 +47,7 @@ public sealed class Handle<T> : Handle where T : class
     /// <summary>Null before completion, after a failure and after the release.</summary>
     public T? Result { get; private set; }
 
-    /// <param name="loadNow">Loads the result for a caller that blocks on it. Null if the caller has to wait for the work on another thread.</param>
+    /// <param name="loadNow">Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for another thread.</param>
     internal Handle(Func<T?>? loadNow = null) => this.loadNow = loadNow;
 
     public event Action<Handle<T>>? Completed
@@ -59,7 +60,7 @@ public sealed class Handle<T> : Handle where T : class
         remove => completed -= value;
     }
 
-    /// <summary>Calls a method with the result when that is loaded. A failure is logged.</summary>
+    /// <summary>Calls a method with the result as soon as it is loaded. A failure is logged.</summary>
     public Handle<T> WhenLoaded(Action<T> callback)
     {
         Completed += done =>
@@ -88,7 +89,10 @@ public sealed class Handle<T> : Handle where T : class
         return Result;
     }
 
-    /// <summary>Calls the handlers immediately, so it may only be called by work that is delivered at the start of a frame.</summary>
+    /// <summary>
+    /// Sets the result and calls the handlers immediately, unless <see cref="WaitForCompletion"/> is running. So this may only be called at the start of a
+    /// frame.
+    /// </summary>
     internal void Finish(T? result)
     {
         if (IsDone || !IsValid) return;
@@ -135,6 +139,6 @@ public sealed class Handle<T> : Handle where T : class
 
 public static class InstanceHandles
 {
-    /// <summary>Calls a method with a component of the new copy. A copy without such a component is logged, like any failure.</summary>
+    /// <summary>Calls a method with a component of the new copy. If the copy has no such component, this is logged like any failure.</summary>
     public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback) where T : class => handle.WhenLoaded(made => callback(made.Need<T>()));
 }

@@ -14,7 +14,7 @@ public static class Layers
 
     static Layers() => Statics.Resetting += static () => (names, UIMask) = (null, 1 << UI);
 
-    /// <summary>The layers of the UI, which is drawn in front of the world. Code that creates a camera for the UI sets them.</summary>
+    /// <summary>The layers on which the UI is drawn, in front of the world. Set by the code that creates the camera for the UI.</summary>
     public static LayerMask UIMask { get; set; } = 1 << UI;
 
     /// <summary>Returns -1 for an unknown name.</summary>

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>A type that content files write as a list of records, although it is more than a list.</summary>
+/// <summary>Implemented by types that are a list of records in content files, but not in code, such as <see cref="Listeners"/>.</summary>
 internal interface IAuthoredList
 {
     Type ItemType { get; }
@@ -69,14 +69,16 @@ public sealed class AuthoredCall
     }
 
     private MethodInfo? Find(object?[] eventArguments) => FixedArgument is { } argument
-        // Prefers a method with a string parameter to one with a parameter that the string could be converted to.
+        // If there are several overloads, prefers the one whose parameter accepts the argument without a conversion.
         ? Candidates().Where(m => m.GetParameters() is [var only] && CanConvert(argument, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(argument))
         : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= eventArguments.Length && wanted.Zip(eventArguments).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
 
     private IEnumerable<MethodInfo> Candidates() =>
         target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
 
-    /// <summary>Also accepts other reference types: the actual argument of the event may have a derived type that fits.</summary>
+    /// <summary>
+    /// Returns whether a method may accept the arguments of an event. Accepts all reference types, since the actual argument may have a derived type that fits.
+    /// </summary>
     private static bool MayAccept(MethodInfo called, Type[] eventTypes) => called.GetParameters() is var wanted && wanted.Length <= eventTypes.Length
         && wanted.Zip(eventTypes).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
 
@@ -138,7 +140,7 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>Calls all handlers, and removes those that code has added. Handlers that are added meanwhile are called next time.</summary>
+    /// <summary>Calls all handlers, and removes those that code has added. Handlers that are added during this call are called next time.</summary>
     public void InvokeOnce()
     {
         var once = Listeners;

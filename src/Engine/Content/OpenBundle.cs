@@ -82,7 +82,7 @@ internal sealed class OpenBundle
         provider.Provide(new BundleFetch(location, (given, failure) =>
         {
             (resource, error) = (given, failure);
-            if (error is not null) Forget();                // the next load fetches the bundle again
+            if (error is not null) Forget();                // so that the next load fetches the bundle again
             fetched.Finish();
             if (userCount == 0) Close();                    // all handles were released while the bundle was being fetched
         }));

@@ -11,7 +11,7 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads the content of the app by its path. All callers share one instance. Returns null for missing content, and only logs that if there is a similar name.
+/// Loads the content of the app by its path. All callers share one instance. Returns null for missing content, which is only logged if a similar name exists.
 /// </summary>
 public static class Resources
 {
@@ -22,13 +22,13 @@ public static class Resources
     private static readonly Dictionary<string, Kind> builders = [];
     private static readonly ConcurrentDictionary<ContentFile, Loaded> loaded = [];
     private static readonly ConcurrentDictionary<ContentFile, Reading> readings = [];
-    /// <summary>The data of files that were read on another thread for an asset which is now being created from them.</summary>
+    /// <summary>The data of the files from which assets are being created. It was read on another thread.</summary>
     private static readonly Dictionary<ContentFile, object> read = [];
     /// <summary>The assets that are being created. A value is null until other assets can refer to it.</summary>
     private static readonly Dictionary<ContentFile, EngineObject?> underConstruction = [];
     private static readonly Dictionary<ContentFile, Operation> pending = [];
     private static PreloadedScene? preloadedScene;
-    /// <summary>Replaces the data of a file that could not be read. The error has already been logged.</summary>
+    /// <summary>Stands for the data of a file that could not be read. The error has already been logged.</summary>
     internal static readonly object Unreadable = new();
 
     static Resources()
@@ -80,7 +80,7 @@ public static class Resources
         return found is null && DerivedAsset.For(type) is { } derived ? derived.Of(Load(files, derived.Source)) : found;
     }
 
-    /// <summary>Loads all assets of a type in a folder, or the one with this path, ordered by path.</summary>
+    /// <summary>Loads all assets of a type that are in a folder or have exactly this path. The result is ordered by path.</summary>
     public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
     private static object[] LoadAll(ContentFile[] files, Type type)
@@ -93,7 +93,7 @@ public static class Resources
     public static EngineObject? Load(ContentFile file)
     {
         if (Known(file) is { } known) return known;
-        if (file.Bundle is { IsOpen: false } closed)         // closed while the file was being read
+        if (file.Bundle is { IsOpen: false } closed)         // the bundle was closed while the file was being read
         {
             Forget(closed, objects: false);
             return null;
@@ -149,7 +149,8 @@ public static class Resources
     // ---- Unload ----
 
     /// <summary>
-    /// The next load reads the file again. Existing references to the asset stay valid. Assets from a bundle stay loaded until the bundle is closed.
+    /// Removes an asset from the cache, so that the next load reads its file again. Existing references to the asset stay valid. Assets from a bundle stay
+    /// loaded until the bundle is closed.
     /// </summary>
     public static void Unload(object asset)
     {
@@ -160,7 +161,7 @@ public static class Resources
     /// <summary>Allows all unused assets to be garbage-collected, except for settings, which keep their state during the whole session.</summary>
     public static Operation UnloadUnused()
     {
-        preloadedScene = null;                               // the scene was preloaded, but never loaded
+        preloadedScene = null;                               // discards a scene that was preloaded, but never loaded
         foreach (var (file, entry) in loaded)
             if (entry.Asset is null) loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();
@@ -200,7 +201,7 @@ public static class Resources
 
     // ---- Make ----
 
-    /// <summary>Creates a new instance, even if there is another one already.</summary>
+    /// <summary>Creates the asset of a file, without checking whether it is already loaded.</summary>
     private static EngineObject? Make(ContentFile file)
     {
         if (KindOf(file) is not { } kind) return null;
@@ -237,7 +238,7 @@ public static class Resources
 
     internal static bool IsUnderConstruction(EngineObject asset) => underConstruction.ContainsValue(asset);
 
-    /// <summary>Adds data that was read on another thread, while an asset that needs the data is being created.</summary>
+    /// <summary>Provides file data that was read on another thread to the assets that are created until <see cref="RemovePreloaded"/> is called.</summary>
     internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data) read.TryAdd(file, given);
@@ -260,7 +261,7 @@ public static class Resources
         return data;
     }
 
-    /// <summary>Reads a file. All callers get the same data from one reading, until the asset is created. Can be called on any thread.</summary>
+    /// <summary>Reads a file only once for all callers that need its data, until the asset has been created. Can be called on any thread.</summary>
     internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
     /// <summary>Can be called on any thread.</summary>

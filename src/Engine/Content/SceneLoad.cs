@@ -1,25 +1,29 @@
 namespace Engine;
 
-/// <summary>The loading of a scene. If it is not activated automatically, it waits for <see cref="Activate"/> once the file has been read.</summary>
+/// <summary>
+/// A request to load a scene. If the scene is not activated automatically, the request waits for <see cref="Activate"/> once the file has been read.
+/// </summary>
 public sealed class SceneLoad : Operation
 {
     private readonly LoadMode mode;
     private Blueprint? blueprint;
     private bool isActivated;
 
-    /// <summary>Raised when the scene has been loaded, waits to be activated, or has failed.</summary>
+    /// <summary>Raised when the scene has been loaded, when it only has to be activated, or when loading has failed.</summary>
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 
     /// <summary>True as soon as the objects of the scene are being created.</summary>
     public bool HasObjects { get; private set; }
-    /// <summary>If true, new objects are added to this scene, even those that its own objects create when they wake. The default in single mode.</summary>
+    /// <summary>
+    /// Whether new objects are added to this scene, including those that its own objects create when they wake. True by default in single mode.
+    /// </summary>
     public bool BecomesActive { get; set; }
     /// <summary>Null until the scene is loaded, and if there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
-    /// <param name="isReadNow">Blocks until the file has been read, so that the scene is loaded in the next frame.</param>
+    /// <param name="isReadNow">If true, the constructor blocks until the file has been read, so that the scene is loaded in the next frame.</param>
     internal SceneLoad(ContentResolver home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
@@ -44,7 +48,7 @@ public sealed class SceneLoad : Operation
     {
         if (read is null)
         {
-            End();                                           // the reason has already been logged
+            End();                                           // ReadScene has already logged the reason
             return;
         }
         blueprint = read;
@@ -76,7 +80,7 @@ public sealed class SceneLoad : Operation
 }
 
 /// <summary>
-/// Finds scene files. The game is built with the scenes in "Scenes/Build", which contains one name per line, and begins with the first of them.
+/// Finds scene files. The content file "Scenes/Build" lists the scenes of the game, one name per line. The game begins with the first of them.
 /// </summary>
 internal static class Scenes
 {

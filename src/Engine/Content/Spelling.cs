@@ -4,7 +4,8 @@ namespace Engine;
 public static class Spelling
 {
     /// <summary>
-    /// Returns the most similar known name, to be appended to an error message, or an empty string. The end of a path can stand for the whole path.
+    /// Returns a hint with the most similar known name, to be appended to an error message, or an empty string. A known path that ends in the written name
+    /// counts as most similar.
     /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
@@ -24,22 +25,23 @@ public static class Spelling
     }
 
     /// <summary>Logs the names in a file that the program has never read, since they have no effect. Suggests the names that may have been meant.</summary>
-    /// <param name="where">The file and the part of it, for the log message.</param>
+    /// <param name="where">The file, and the part of the file, to name in the log message.</param>
     public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
         if (Files.ArePacked) return;
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);           // then only the misspelt names are logged: others may be unread as a consequence
+        // If any name is misspelt, only misspelt names are logged: that mistake may be the reason why the others were not read.
+        bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
             if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
     }
 
     /// <summary>
-    /// Returns where the names begin to differ, after the folders and words that they have in common. Otherwise a long common path would make "Dot" similar to
-    /// "Icon", and "Pairs_Cat" to "Pairs_Cow".
+    /// Returns the index at which two names begin to differ, after the folders and words that they have in common. Only the rest of the names is compared.
+    /// Otherwise "Dot" would be similar to "Icon" if both are below the same long path, and "Pairs_Cat" would be similar to "Pairs_Cow".
     /// </summary>
     private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
@@ -66,7 +68,8 @@ public static class Spelling
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
                 smallest = Math.Min(smallest, row[j]);
             }
-            if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;       // the distance can only grow: this ends the comparison early for nearly all of thousands of names
+            // The distance can only become larger. Ending here saves most of the time, since thousands of names are compared.
+            if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;
             previousSmallest = smallest;
             var spare = lastButOne;
             lastButOne = last;

@@ -32,7 +32,7 @@ public static class Values
     /// <summary>Adds a type that content files write as a string, with all derived types.</summary>
     public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
-    /// <param name="previous">The old value. A record keeps the fields that the file leaves out.</param>
+    /// <param name="previous">The current value. If the file contains only some fields of a record, the others keep their current values.</param>
     internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? previous = null)
     {
         if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, previous);
@@ -79,7 +79,7 @@ public static class Values
     /// <summary>Returns null for a type that is not written as a string.</summary>
     internal static Func<string, object?>? Converter(Type type)
     {
-        // Types of other projects register themselves in their static constructors, which may not have run yet.
+        // A type from another project registers itself in its static constructor, which may not have run yet.
         if (initialized.Add(type)) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
         if (fromText.TryGetValue(type, out var convert)) return convert;
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType)
@@ -156,7 +156,7 @@ public static class Values
         }
     }
 
-    /// <summary>Items that refer to missing content are left out of the list, and the others stay.</summary>
+    /// <summary>Reads a list. Items that refer to missing content are logged and left out.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
         if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
@@ -175,11 +175,14 @@ public static class Values
         return found.ToArray(item);
     }
 
-    /// <summary>Expands an entry of a list: "#Shelf/*" means all children of an object, "Marks/*" all files in a folder.</summary>
-    private static object[] All(string wildcard, Type type, Blueprint.Scope scope) =>
-        wildcard.StartsWith('#') ? [.. scope.ReferToAll(wildcard, type)]
-        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(wildcard, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
-        : [.. scope.PathsIn(wildcard, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
+    /// <summary>
+    /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*" for all files in a folder.
+    /// </summary>
+    /// <param name="parent">The entry without the "/*" at its end.</param>
+    private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
+        parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
+        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
+        : [.. scope.PathsIn(parent, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {
@@ -210,7 +213,7 @@ public static class Values
         return made;
     }
 
-    /// <summary>True for a struct in which no value was set. Copying such a struct would replace the default values of a new one.</summary>
+    /// <summary>True for a struct in which no value was set. Its zeros must not replace the default values of a new instance.</summary>
     private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
     private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];

@@ -4,7 +4,7 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>The platform that is reported to the game. It decides which modules and folders are used.</summary>
+/// <summary>A platform. The game uses the modules and folders for the one that <see cref="App.Platform"/> reports, which is not always the real one.</summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
 public enum Reachability { None, Carrier, LocalNetwork }
@@ -22,8 +22,8 @@ public static class App
     // ---- Identity ----
 
     /// <summary>
-    /// The assembly whose project file contains the product name, version and identifier of the app. Tests are started by another program, so they set this
-    /// before anything reads it.
+    /// The assembly whose project file contains the product name, version and identifier of the app. Tests run in another program, so they set this property
+    /// before it is read for the first time.
     /// </summary>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
@@ -36,7 +36,9 @@ public static class App
     public static bool IsEditor => false;
     public static bool IsPlaying => true;
 
-    /// <summary>A random ID that is created at the first start and kept for good, in a file of its own: saved games are signed with it.</summary>
+    /// <summary>
+    /// A random ID that is created at the first start and never changes. Saved games are signed with it, so it has a file of its own, with a backup.
+    /// </summary>
     public static string DeviceId
     {
         get
@@ -56,7 +58,7 @@ public static class App
         }
     }
 
-    /// <summary>Makes sure that the device ID is on the disk, or throws: data signed with a lost ID would be rejected for good.</summary>
+    /// <summary>Saves the device ID, or throws an exception if that fails. Data that is signed with an ID can never be read again if the ID is lost.</summary>
     public static void KeepDeviceId()
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
@@ -177,11 +179,11 @@ public static class App
         {
             SetFocus(false);
             SetPaused(true);
-            // Newest first, so that an object can still write into those that it is based on.
+            // Calls the newest components first, so that they can still save data in the older ones that they are based on.
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
-            Scribe.Finish();                                // OnDestroyed may have saved something, too
+            Scribe.Finish();                                // also writes what OnDestroyed methods have saved
             if (mustClearData) Guard.Run(ClearData);
             HasQuit = true;
         });
@@ -195,11 +197,12 @@ public static class App
     }
 
     /// <summary>
-    /// Saves all that quitting would save, before this call returns: there may be no further frame. If there is one, the game continues.
+    /// Saves everything that quitting would save, and only returns when the data is written. For situations in which there may be no further frame. If there is
+    /// one, the game continues.
     /// </summary>
     public static void SaveNow()
     {
-        IsPaused = false;                                   // if an earlier call has set this to true, SetPaused would do nothing
+        IsPaused = false;                                   // SetPaused would do nothing if an earlier call had left this at true
         SetFocus(false);
         SetPaused(true);
         Scribe.Finish();
@@ -233,7 +236,7 @@ public static class App
         IsPaused = paused;
         CallEach(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
         Guard.Raise(Paused, paused);
-        if (paused) Scribe.Gather();                        // a paused program may never be resumed
+        if (paused) Scribe.Gather();                        // saves now, because a paused program may be ended without being resumed
     }
 
     private static void CallEach(Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)

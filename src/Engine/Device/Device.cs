@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>The GPU, as described by its driver.</summary>
 public sealed record GraphicsCard(string Name, string Vendor, string Version);
 
-/// <summary>Information about the device, as reported by a phone with the <see cref="App.Platform"/> of the game.</summary>
+/// <summary>Information about the device. Some values are those of a phone, to match the <see cref="App.Platform"/> of the game.</summary>
 public static class Device
 {
     private const string Batteries = "/sys/class/power_supply";

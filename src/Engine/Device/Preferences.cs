@@ -47,7 +47,10 @@ public static class Preferences
 
     internal static bool HaveChanged { get; private set; }
 
-    /// <summary>Passes changes to the <see cref="Scribe"/>, which writes them before everything that it receives later.</summary>
+    /// <summary>
+    /// Passes changes to the <see cref="Scribe"/>. It writes files in the order of the calls, so the preferences are written before anything that is saved
+    /// later.
+    /// </summary>
     public static void Save()
     {
         if (!HaveChanged || isUnreadable) return;
@@ -91,7 +94,9 @@ public static class Preferences
         }
     }
 
-    /// <remarks>Uses no serializer: the first frames need the preferences, and a serializer takes longer to initialize than all of this.</remarks>
+    /// <remarks>
+    /// Does not use a serializer: the first frame has to wait for the preferences, and initializing a serializer would take longer than this whole method.
+    /// </remarks>
     private static Dictionary<string, object>? Parse(byte[] bytes)
     {
         try

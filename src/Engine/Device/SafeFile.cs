@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Writes a file so that there is always a complete version, either the old or the new one. Unchanged files are not written again. A failure is logged once
-/// until writing succeeds again: callers just continue and try again later. Readers also find what the <see cref="Scribe"/> has not written yet.
+/// Reads and writes files so that there is always a complete version on the disk, either the old or the new one. Unchanged files are not written again.
+/// Repeated failures are logged only once, because callers continue and try again later. Reading also returns data that the <see cref="Scribe"/> has not
+/// written yet.
 /// </summary>
 public static class SafeFile
 {
@@ -23,7 +24,7 @@ public static class SafeFile
         var newPath = path + ".new";
         try
         {
-            // Most saved data has not changed, and reading a file is much faster than flushing it to the disk.
+            // Most saved data has not changed. Comparing it with the file is much faster than writing and flushing it to the disk.
             if (HasContent(path, bytes)) return;
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
             using (var stream = File.Create(newPath))
@@ -61,7 +62,8 @@ public static class SafeFile
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
     /// <summary>
-    /// Reads a file that was written with a backup, and uses the first of both versions that can be parsed. Returns null if there is none.
+    /// Reads a file that was written by <see cref="WriteWithBackup"/>. If the data is missing or damaged, reads the backup. Returns null if both are missing or
+    /// damaged.
     /// </summary>
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
     /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
@@ -79,7 +81,7 @@ public static class SafeFile
             }
             catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException)
             {
-                // There is no such file, or another thread has just renamed it because it is damaged.
+                // The file does not exist, or another thread has just renamed it because it is damaged. The loop continues with the backup.
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
@@ -97,8 +99,8 @@ public static class SafeFile
     }
 
     /// <summary>
-    /// Retries for a second while another program uses the file. On Windows, virus scanners for example lock files for a moment. This blocks the thread, so it
-    /// should only be used at startup or on a background thread.
+    /// Repeats a failed access to a file for up to a second, because another program may be using the file. On Windows, for example, virus scanners lock files
+    /// for a moment. This blocks the thread, so it should only be used at startup or on a background thread.
     /// </summary>
     public static T RetryIfLocked<T>(Func<T> access)
     {
@@ -109,7 +111,7 @@ public static class SafeFile
             }
             catch (Exception e) when (tries < MaxTries && e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException)
             {
-                // Another program uses the file.
+                // Tries again: another program may be using the file.
             }
     }
 
@@ -117,7 +119,7 @@ public static class SafeFile
     internal static void Pause() => System.Threading.Thread.Sleep(20);
 #pragma warning restore RS0030
 
-    /// <summary>Logs nothing while another file is failing, too: the reason is usually the same.</summary>
+    /// <summary>Logs a failure, unless another file is already failing: the reason is usually the same.</summary>
     internal static void LogFailure(string path, Exception e)
     {
         lock (failing)
@@ -133,11 +135,11 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return false;                                   // files that cannot be read are written again
+            return false;                                   // an unreadable file counts as changed, so it is written again
         }
     }
 
-    /// <summary>Deletes a file that only takes up space. If another program uses the file, a later call can delete it.</summary>
+    /// <summary>Deletes a file that is no longer needed. If another program is using the file, it is left for a later call.</summary>
     public static void TryDelete(string path)
     {
         try
@@ -146,7 +148,7 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // A later call can delete the file.
+            // Leaves the file for a later call.
         }
     }
 }

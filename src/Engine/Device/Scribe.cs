@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public static class Scribe
 {
-    /// <summary>A method such as <see cref="SafeFile.WriteWithBackup"/>.</summary>
+    /// <summary>Writes the data of a file. An example is <see cref="SafeFile.WriteWithBackup"/>.</summary>
     public delegate void WriteMethod(string path, ReadOnlySpan<byte> bytes);
 
     /// <param name="Bytes">Null if the file is to be deleted.</param>
@@ -38,8 +38,8 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Calls a method that saves changes, at the end of this frame, or a quarter of a second after the last save. So a gift is saved immediately, and many
-    /// coins in a row cost little time. Changed preferences are saved without a call.
+    /// Calls a method that saves changes. This happens at the end of the current frame, but at least a quarter of a second after the last save. So a gift is
+    /// saved immediately, and many coins in a row are saved together. Changed preferences are saved without such a call.
     /// </summary>
     public static void SaveSoon(Action save)
     {
@@ -51,15 +51,17 @@ public static class Scribe
     /// <param name="serialize">Called once, on the first thread that needs the bytes.</param>
     public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
 
-    /// <summary>Deletes a file and its backup, after all earlier writes: its data may have been moved to one of those files.</summary>
+    /// <summary>
+    /// Deletes a file and its backup, but only after all earlier writes. So if its data was moved to another file, that file is written first.
+    /// </summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
 
-    /// <summary>Returns whether a file is still to be written or deleted, and its future content: null if it will be deleted.</summary>
+    /// <summary>Returns whether a file has yet to be written or deleted, and its future content, which is null if the file will be deleted.</summary>
     internal static bool HasPendingWrite(string path, out byte[]? bytes)
     {
         PendingWrite? last;
         lock (pending) last = pending.FindLast(write => write.Path == path);
-        bytes = last?.Bytes?.Value;                         // outside the lock: another thread may be serializing the data, and wait for the lock itself
+        bytes = last?.Bytes?.Value;                         // not in the lock: another thread may be serializing the data, which can require the same lock
         return last is not null;
     }
 
@@ -82,7 +84,7 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        Preferences.Save();                                 // last, so that values which were just moved to another file are written there first
+        Preferences.Save();                                 // last: if a value was moved from the preferences to another file, that file is written first
     }
 
     private static void Add(PendingWrite write)
@@ -100,7 +102,7 @@ public static class Scribe
         retryTime = null;
         lock (pending)
         {
-            if (isWriting) return;                           // the current run will write it, too
+            if (isWriting) return;                           // the other thread will write the new data, too
             isWriting = true;
         }
         FrameLoop.Work(WriteAll, static isFinished =>
@@ -110,8 +112,8 @@ public static class Scribe
     }
 
     /// <summary>
-    /// Stops when the disk is full. Otherwise one file could record that a gift was given, while the gift itself is missing in another. Other errors affect
-    /// only a single file.
+    /// Writes all pending files, and returns false if some of them failed. Stops when the disk is full. Otherwise one file could record that a gift was given,
+    /// while the file with the gift itself is missing. Other errors affect only a single file.
     /// </summary>
     private static bool WriteAll()
     {
@@ -148,7 +150,7 @@ public static class Scribe
         }
     }
 
-    /// <summary>Removes a write that has succeeded, with all older versions of the file that had failed.</summary>
+    /// <summary>Removes a write that has succeeded, and all earlier writes of the same file that had failed.</summary>
     private static void Remove(PendingWrite written)
     {
         lock (pending)

@@ -3,8 +3,8 @@ namespace Engine;
 public sealed record HostRequest(string Method, Uri Address, IReadOnlyDictionary<string, string> Headers, byte[] Body);
 
 /// <summary>
-/// The response of a simulated web server. Status 0 stands for a server that cannot be reached. If the header "Content-Length" is larger than the body, the
-/// connection breaks.
+/// The response of a simulated web server. Status 0 means that the server cannot be reached. If the header "Content-Length" is larger than the body, the
+/// connection breaks after the body.
 /// </summary>
 public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<string, string>? Headers = null)
 {
@@ -28,10 +28,10 @@ public static class WebHosts
     public static Func<HostRequest, HostResponse?>? Fallback { get; set; }
 
     /// <param name="host">A host name such as "creatives.example".</param>
-    /// <param name="respond">Returns the response, or null to leave the request without one.</param>
+    /// <param name="respond">Returns the response, or null to simulate a server that never responds.</param>
     public static void Serve(string host, Func<HostRequest, HostResponse?> respond) => hosts[host] = respond;
 
-    /// <summary>Responds with the files in a folder, but with none outside of it.</summary>
+    /// <summary>Responds with the files in a folder. Paths that lead out of this folder are not found.</summary>
     public static void ServeFolder(string host, string folder)
     {
         var root = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;

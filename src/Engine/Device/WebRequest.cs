@@ -50,10 +50,12 @@ public sealed class WebRequest : IWait, IDisposable
     /// <summary>Validates the certificate of the server, in place of the default check.</summary>
     public CertificateHandler? Certificates { get; set; }
 
-    /// <summary>Asks the server not to compress the response: only then its length and its ranges are those of the file.</summary>
+    /// <summary>
+    /// Asks the server not to compress the response. Otherwise its length and byte ranges would be those of the compressed data, not of the file.
+    /// </summary>
     public bool DisablesCompression { get; set; }
 
-    /// <summary>Maximum time in seconds until the headers arrive. Some connections break silently, and the request would never end.</summary>
+    /// <summary>Maximum time in seconds until the headers arrive. Without this limit, a request would never end if the connection breaks silently.</summary>
     public float HeaderTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
@@ -92,7 +94,7 @@ public sealed class WebRequest : IWait, IDisposable
         if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No response within {HeaderTimeout} seconds"));
     }
 
-    /// <summary>Ends the request with the next frame, as if the connection had broken.</summary>
+    /// <summary>Ends the request at the start of the next frame, with the same result as a broken connection.</summary>
     public void Abort()
     {
         if (operation is null || IsDone || abort.IsCancellationRequested) return;
@@ -166,7 +168,8 @@ public sealed class WebRequest : IWait, IDisposable
     }
 
     /// <summary>
-    /// Reads the next part of the body: what arrives within a few milliseconds. So a slow connection shows its progress, and a fast one needs few frames.
+    /// Reads the next part of the body: everything that arrives within a few milliseconds. So the progress of a slow connection is visible, while a fast one
+    /// needs only a few frames.
     /// </summary>
     private void ReadNext(Stream stream)
     {
@@ -194,7 +197,7 @@ public sealed class WebRequest : IWait, IDisposable
             }
             catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
             {
-                connectionError = e;                         // the data before the error is delivered first
+                connectionError = e;                         // the data from before the error is delivered first, and the next call throws the exception
                 break;
             }
         }
@@ -280,7 +283,8 @@ public abstract class DownloadHandler : IDisposable
     /// <summary>Receives the length of the body, or 0 if the server does not send it.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
     /// <summary>
-    /// For slow work such as writing to a file. Receives each chunk first, usually on another thread, and possibly while the main thread is ending the request.
+    /// Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as writing to a file. The main thread may end
+    /// the request at the same time.
     /// </summary>
     protected internal virtual void Store(byte[] chunk, int length) { }
     /// <summary>Returns false to end the request. The array is reused for the next chunk.</summary>

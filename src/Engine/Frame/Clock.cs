@@ -42,7 +42,7 @@ public static class Clock
 
     // ---- Scaled or unscaled ----
 
-    /// <summary>Null for an object that belongs to no scene.</summary>
+    /// <summary>Returns whether an object uses unscaled time, or null if the object belongs to no scene.</summary>
     internal static bool? UsesUnscaledTimeFor(object? owner) => owner switch
     {
         AudioSource => true,
@@ -51,12 +51,12 @@ public static class Clock
         _ => null
     };
 
-    /// <summary>True while a callback is running whose component uses unscaled time.</summary>
+    /// <summary>True while the callback of a component that uses unscaled time is running.</summary>
     internal static bool UsesUnscaledTime { get; private set; }
 
     /// <summary>
-    /// Selects the clock that <see cref="Delta"/> reads, until this is disposed. The engine does so around each callback of a component. Code that calls
-    /// back on its own, such as a timer, has to do it for the owner of the callback.
+    /// Selects the clock that <see cref="Delta"/> reads, until the scope is disposed. The engine creates a scope around each callback of a component. Code that
+    /// calls callbacks by itself, such as a timer, has to create a scope for the owner of the callback.
     /// </summary>
     public readonly ref struct Scope : IDisposable
     {
@@ -101,15 +101,15 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 
     public bool HasPassed => Now(IsUnscaled) >= Time;
 
-    /// <summary>Keeps the remaining time if the owner of the deadline has changed to the other clock.</summary>
+    /// <summary>Converts the deadline to the clock that its owner uses now. The remaining time stays the same.</summary>
     public Deadline ToClock(bool isUnscaled) => isUnscaled == IsUnscaled ? this : In(Time - Now(IsUnscaled), isUnscaled);
 
     private static double Now(bool isUnscaled) => isUnscaled ? Clock.UnscaledTime : Clock.Time;
 }
 
 /// <summary>
-/// Makes an object use unscaled time, so that it keeps running while the game is paused: the flow, the root of a view, a service. This applies to all
-/// components of the object, but not to its children, which may be a whole stage.
+/// Makes an object use unscaled time, so that it keeps running while the game is paused. Examples are the game flow, the root object of a view, and services.
+/// This applies to all components of the object, but not to its children, which may be a whole stage.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

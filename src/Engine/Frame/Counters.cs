@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. So do the counters for the memory of a profiler, since the
-/// engine records no profile.
+/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. This includes the memory of a profiler, since the engine has no
+/// profiler.
 /// </summary>
 public static class Counters
 {

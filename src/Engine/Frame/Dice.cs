@@ -24,7 +24,7 @@ public static class Dice
     {
         get
         {
-            // Uniformly distributed over all rotations.
+            // All rotations are equally likely.
             float u = Value, v = Value * MathF.Tau, w = Value * MathF.Tau, a = MathF.Sqrt(1 - u), b = MathF.Sqrt(u);
             return new Quaternion(a * MathF.Sin(v), a * MathF.Cos(v), b * MathF.Sin(w), b * MathF.Cos(w));
         }

@@ -11,8 +11,8 @@ public static class FrameLoop
 {
     private static readonly ConcurrentQueue<Action> posted = new();
     /// <summary>
-    /// Callbacks of finished background work, usually in order of completion. With <see cref="WaitsForWork"/> they are in order of start, so that each run of a
-    /// test is the same.
+    /// Callbacks of finished background work. They are usually called in the order in which the work was completed. With <see cref="WaitsForWork"/>, they are
+    /// called in the order in which it was started, so that each run of a test is the same.
     /// </summary>
     private static readonly PriorityQueue<Action, int> finished = new();
     private static readonly List<Work> running = [];
@@ -30,8 +30,8 @@ public static class FrameLoop
     public static int TargetFrameRate { get; set; } = -1;
 
     /// <summary>
-    /// Makes each frame first wait for file access and decoding in the background, so that such work is always finished in the next frame. Otherwise a test
-    /// that simulates ten seconds in a few milliseconds would run into every timeout.
+    /// Makes each frame wait until all file access and decoding in the background has finished. Otherwise, in a test that simulates ten seconds within a few
+    /// milliseconds, each timeout would expire before such work can finish.
     /// </summary>
     public static bool WaitsForWork { get; set; }
 
@@ -156,7 +156,7 @@ public static class FrameLoop
 
     /// <summary>
     /// Passes the result of a task to a callback on the main thread, at the start of a later frame. For tasks that may never end, such as a request to a web
-    /// server: frames that wait for work do so for a minute at most.
+    /// server. With <see cref="WaitsForWork"/>, a frame waits for such a task for a minute at most.
     /// </summary>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
@@ -193,7 +193,9 @@ public static class FrameLoop
         }
     }
 
-    /// <summary>Blocks until a condition is met, and meanwhile handles the results of other threads. For callers that need such a result immediately.</summary>
+    /// <summary>
+    /// Blocks until a condition is met. Meanwhile, runs the callbacks with the results of other threads, since one of them has to meet the condition.
+    /// </summary>
     internal static void DeliverUntil(Func<bool> isMet)
     {
         while (!isMet())
@@ -222,7 +224,9 @@ public static class FrameLoop
             lock (running) running.Remove(work);
     }
 
-    /// <summary>Prefers work that is certain to end: code that blocks on a file must not wait for a server.</summary>
+    /// <summary>
+    /// Returns work that is still running, or null. Prefers work that is certain to end, so that code that blocks on a file does not wait for a web server.
+    /// </summary>
     private static Work? FirstUnderWay()
     {
         lock (running) return running.Find(static work => work.EndsSurely) ?? running.FirstOrDefault();
@@ -245,7 +249,7 @@ public static class FrameLoop
             running.Clear();
         }
         foreach (var work in unfinished)
-            if (work.EndsSurely) work.Ended.Wait();         // otherwise its errors would appear in the log after the reset
+            if (work.EndsSurely) work.Ended.Wait();         // waits, so that its errors are not logged after the reset
         posted.Clear();
         lock (finished) finished.Clear();
         atEnd.Clear();

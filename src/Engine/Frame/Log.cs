@@ -10,7 +10,7 @@ public static class Log
 
     private static readonly HashSet<string> logged = [];
 
-    /// <summary>Logs a step that succeeded, which helps to find a fault. Not printed to the terminal.</summary>
+    /// <summary>Logs a step that succeeded. Such messages help to find faults. They are not printed to the terminal.</summary>
     public static void Debug(string text) => Write(text, LogKind.Debug);
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
@@ -55,7 +55,7 @@ public static class Log
     }
 
     /// <summary>
-    /// The output may be redirected to the very disk that is full, or be closed already. Then the message is lost and the game continues.
+    /// Prints a line to the terminal. The output may be closed, or redirected to a disk that is full. Then the line is lost and the game continues.
     /// </summary>
     private static void PrintToTerminal(string line)
     {

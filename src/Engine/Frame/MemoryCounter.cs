@@ -3,7 +3,8 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Counts memory for the performance counters. Keep the object that <see cref="Add"/> returns beside the memory: its finalizer subtracts the bytes.
+/// Counts memory for the performance counters. Store the object that <see cref="Add"/> returns together with the memory. When both are garbage-collected, the
+/// finalizer of this object subtracts the bytes.
 /// </summary>
 internal sealed class MemoryCounter
 {

@@ -8,7 +8,9 @@ public static class Statics
 {
     public static event Action? Resetting;
 
-    /// <summary>Restores the state before the start of the program. Remaining objects are dropped without <c>OnDisabled</c> and <c>OnDestroyed</c>.</summary>
+    /// <summary>
+    /// Restores the state that the program has at its start. Remaining objects are dropped without calls of <c>OnDisabled</c> and <c>OnDestroyed</c>.
+    /// </summary>
     public static void Reset()
     {
         Updates.Reset();

@@ -10,7 +10,7 @@ public sealed class TaskHandle : IWait
     private readonly Component? owner;
     private IEnumerator? executing;
     private IWait? awaited;
-    private int resumeFrame = -1;                           // earliest frame in which it continues
+    private int resumeFrame = -1;                           // the first frame in which the coroutine may continue
 
     public bool IsDone { get; private set; }
     public bool KeepsWaiting => !IsDone;
@@ -57,7 +57,7 @@ public sealed class TaskHandle : IWait
                 executing = current;
                 bool hasMore = current.MoveNext();
                 executing = null;
-                if (IsDone)                                 // stopped itself in this step: Stop could not dispose it while it was running
+                if (IsDone)                                 // the coroutine has called Stop, which cannot dispose an iterator while it is running
                 {
                     (current as IDisposable)?.Dispose();
                     return;
@@ -108,7 +108,7 @@ public static class TaskRunner
     private static readonly List<TaskHandle> running = [];
     private static readonly List<Repeating> repeating = [];
 
-    /// <summary>Starts a coroutine without an owner. It ends only with its last step, and uses unscaled time, so pausing the game has no effect.</summary>
+    /// <summary>Starts a coroutine without an owner, so no object can end it early. It uses unscaled time, so it also runs while the game is paused.</summary>
     public static TaskHandle Start(IEnumerator steps)
     {
         var task = new TaskHandle(steps, null);
@@ -131,10 +131,10 @@ public static class TaskRunner
 
     internal static void RunDue()
     {
-        int count = running.Count;                          // coroutines that start meanwhile have already run their first step
+        int count = running.Count;                          // leaves out coroutines that are started in this loop, since their first step has already run
         for (int i = 0; i < count; i++)
             if (!running[i].WaitsForEndOfFrame) running[i].Advance();
-        count = repeating.Count;                            // a callback that repeatedly restarts itself would never let the frame end
+        count = repeating.Count;                            // leaves out callbacks that this loop adds: they could add others without end
         for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
         repeating.RemoveAll(static call => call.IsOver);

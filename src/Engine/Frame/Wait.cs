@@ -3,13 +3,13 @@ namespace Engine;
 /// <summary>Something that a coroutine can wait for: an operation, another coroutine, a condition. Checked once per frame.</summary>
 public interface IWait
 {
-    /// <summary>False lets the coroutine continue. After that, yielding the same object again no longer delays the coroutine.</summary>
+    /// <summary>False as soon as the coroutine can continue. A <see cref="Wait.Seconds"/> then stays false, so each pause needs a new one.</summary>
     bool KeepsWaiting { get; }
 }
 
 /// <summary>
-/// What a coroutine can return with <c>yield return</c>: null (continue in the next frame), one of these, any other <see cref="IWait"/>, or an iterator
-/// with further steps.
+/// What a coroutine can return with <c>yield return</c>: null (continue in the next frame), a member of this class, any other <see cref="IWait"/>, or an
+/// iterator with further steps.
 /// </summary>
 public static class Wait
 {

@@ -17,7 +17,7 @@ public enum Key
 /// <summary>The input of this frame. Positions are in pixels, from the lower left corner of the screen.</summary>
 public static class Input
 {
-    private const int MouseId = -1;                          // no touch has this ID
+    private const int MouseId = -1;                          // stands for the mouse in a TapSeries; no touch has this ID
 
     private static readonly List<Touch> touches = [];
     private static readonly List<Vector2> claimed = [];
@@ -38,7 +38,7 @@ public static class Input
     /// <summary>Stored, but without effect: simultaneous touches are always reported separately.</summary>
     public static bool MultiTouch { get; set; } = true;
 
-    /// <summary>Claims the touch that has begun here in this frame for an object in front of the UI. The UI then ignores it.</summary>
+    /// <summary>Makes the UI ignore the touch that has begun at this position in this frame, because it belongs to an object in front of the UI.</summary>
     public static void ClaimTouchAt(Vector2 position) => claimed.Add(position);
     internal static bool IsTouchClaimedAt(Vector2 position) => claimed.Contains(position);
 
@@ -73,7 +73,7 @@ public static class Input
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
     {
         to.Clear();
-        foreach (var key in from) to.Add(key);               // UnionWith would allocate memory
+        foreach (var key in from) to.Add(key);               // instead of UnionWith, which would allocate memory
     }
 
     private static void StepTouches()
@@ -129,7 +129,7 @@ public sealed class InputDevices
     public void Scroll(Vector2 notches) => scroll += notches;
     public void Type(string typed) => text += typed;
 
-    /// <summary>Releases everything when the window loses the focus. Touches are canceled: the player did not lift the fingers on purpose.</summary>
+    /// <summary>Releases everything when the window loses the focus. Touches are canceled, not ended, because the player has not lifted the fingers.</summary>
     public void ReleaseAll()
     {
         HasLostTouches = Touches.Count > 0;

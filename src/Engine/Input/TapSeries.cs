@@ -1,14 +1,15 @@
 namespace Engine;
 
 /// <summary>
-/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen, and always mean the
-/// same control. So a control that has appeared under the finger since the last tap ignores it, unless the finger stays there until the series is over.
+/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen, but only mean the control
+/// that was there at the first tap. If another control appears under the finger during the series, that control ignores the taps, unless the finger stays on it
+/// until the series is over.
 /// </summary>
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // seconds from the last tap to the end of the series
     private const double SimultaneousTime = 0.15;            // seconds between the taps of two fingers that count as simultaneous
-    private const float MaxDistance = 0.08f;                 // between the taps of a series, relative to the height of the screen
+    private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
 
     private static (int TouchId, Vector2 Position, SceneObject? Target, int Count, double End) last;
     private static int lastIgnoredFrame;
@@ -26,7 +27,7 @@ public static class TapSeries
 
     /// <summary>
     /// Returns the number of a tap within its series, or null to ignore the tap because another control has appeared under the finger since the last one.
-    /// Everything in the world that is not a button counts as the same target: objects move on their own, so each tap on them is aimed.
+    /// Everything in the world that is not a button counts as the same target. So players can tap one moving object after the other.
     /// </summary>
     internal static int? Begin(int touchId, Vector2 position)
     {
@@ -35,11 +36,12 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            if (target is not null && !isHeld) last.End = Extend(last.End);                      // only for controls: the rest of the world should not ignore taps for long
+            // Taps on anything but controls do not prolong the series, so that the rest of the world ignores them only for a short time.
+            if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // A second finger that touches the screen at almost the same time cannot be meant for a view that the first tap has only just opened.
+        // The first tap may have opened a view. A second finger that touches the screen at almost the same time cannot be meant for this view.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;

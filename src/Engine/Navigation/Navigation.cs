@@ -4,16 +4,19 @@ namespace Engine;
 public readonly record struct NavigationHit(Vector3 Point, Vector3 Normal, float Distance);
 
 /// <summary>
-/// The walkable ground of all loaded scenes. Only permanent obstacles reduce it: a <see cref="NavigationObstacle"/> affects paths alone, so that an
-/// object can always be put back where it was.
+/// The walkable ground of all loaded scenes, without the area of permanent obstacles. A <see cref="NavigationObstacle"/> only affects paths: the area below it
+/// still belongs to the ground, so that an object can always be put back where it was.
 /// </summary>
 public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // metres above and below the mesh
-    private const float GapDepth = 0.1f;                    // metres
-    /// <summary>Longer than a gap between two planks is wide, in whichever direction the gap runs.</summary>
+    private const float RaycastHeight = 250;                // metres above and below the mesh in which the terrain is searched
+    private const float GapDepth = 0.1f;                    // metres; the minimum depth of a gap
+    /// <summary>
+    /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z
+    /// axis.
+    /// </summary>
     private static readonly Vector2 besideGap = new(0.07f);
 
     private static readonly List<NavigationMesh> meshes = [];
@@ -27,10 +30,10 @@ public static class Navigation
         Reset();
     }
 
-    /// <summary>Returns the index of an area; its bit in an area mask is 1 shifted left by this. Returns -1 if no mesh has used the name yet.</summary>
+    /// <summary>Returns the index of an area, which is also the number of its bit in an area mask. Returns -1 if no mesh has used the name yet.</summary>
     public static int AreaIndex(string name) => areas.IndexOf(name);
 
-    /// <summary>Finds the ground nearest to a point. The distance includes the height.</summary>
+    /// <summary>Finds the ground nearest to a point. The distance is measured in 3D, so it includes the difference in height.</summary>
     public static bool Nearest(Vector3 point, float maxDistance, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -115,7 +118,9 @@ public static class Navigation
         return found;
     }
 
-    /// <summary>Raises a point to the terrain, but not into a narrow gap: between two planks the point is on the planks, not on the sand below.</summary>
+    /// <summary>
+    /// Returns the point on the terrain at a 2D position. Above a narrow gap, such as between two planks, the point is on the planks, not on the sand below.
+    /// </summary>
     internal static Vector3 LiftOverGaps(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         var on = Lift(at, mesh, out normal);
@@ -128,7 +133,7 @@ public static class Navigation
     /// <summary>Mask of the layer "Terrain", or 0 in an app without that layer.</summary>
     private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
 
-    /// <summary>Raises a 2D point to the terrain, or to the height of its mesh where there is no terrain.</summary>
+    /// <summary>Returns the point on the terrain at a 2D position. Where there is no terrain, the point is at the height of the mesh.</summary>
     internal static Vector3 Lift(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         normal = Vector3.UnitY;

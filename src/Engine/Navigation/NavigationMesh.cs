@@ -16,8 +16,8 @@ public sealed class NavigationArea
 /// </summary>
 public sealed class NavigationMesh : Component
 {
-    private Task<Ground>? ground;                           // built while the rest of the scene wakes; the first caller waits for it
-    private OpenGround? openGround, pushThroughGround;      // the ground minus all obstacles, and minus only those that never give way
+    private Task<Ground>? ground;                           // built on another thread while the rest of the scene wakes; the first access waits for it
+    private OpenGround? openGround, pushThroughGround;      // the ground without the area of all obstacles, and without that of obstacles that never give way
     private int builtAt;
     private readonly List<Vector2> corners2D = [], pushThroughCorners = [];
 
@@ -25,7 +25,7 @@ public sealed class NavigationMesh : Component
     [Authored] public Vector2[] Outline { get; set { field = value; ground = null; } } = [];
     /// <summary>The outlines of all permanent obstacles.</summary>
     [Authored] public Vector2[][] Obstacles { get; set { field = value; ground = null; } } = [];
-    /// <summary>Where areas overlap, the last one applies. All other ground belongs to "Walkable".</summary>
+    /// <summary>The named parts of the ground. Where they overlap, the last one applies. All other ground belongs to the area "Walkable".</summary>
     [Authored] public NavigationArea[] Areas { get; set { field = value; ground = null; } } = [];
     /// <summary>The distance that the centre of a walker keeps from edges and obstacles.</summary>
     [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); ground = null; } } = 0.3f;
@@ -78,7 +78,7 @@ public sealed class NavigationMesh : Component
 
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
-    /// <param name="isBlocked">True if no path leads around the obstacles. The path then leads through those that give way, and counts as partial.</param>
+    /// <param name="isBlocked">True if no path leads around the obstacles. Then the path leads through obstacles that give way, and counts as partial.</param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();
@@ -89,7 +89,7 @@ public sealed class NavigationMesh : Component
         return isBlocked ? PathStatus.Partial : status;
     }
 
-    /// <summary>Returns the point nearest to a given one where the centre of a walker may be, with all obstacles taken into account.</summary>
+    /// <summary>Returns the nearest point at which the centre of a walker may be, taking all current obstacles into account.</summary>
     internal Vector2 NearestFreePoint(Vector2 at, int areas, bool isPushing)
     {
         for (int tries = 0; tries < 3; tries++)

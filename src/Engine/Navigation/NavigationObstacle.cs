@@ -5,7 +5,7 @@ public enum ObstacleShape { Box, Capsule }
 /// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still. It may move at any time.</summary>
 public sealed class NavigationObstacle : Component
 {
-    private const float MaxSlimRadius = 0.4f;               // metres
+    private const float MaxSlimRadius = 0.4f;               // metres; a walker can push its way through capsules up to this radius
 
     private Footprint? footprint;
     private float footprintFor;
@@ -21,8 +21,8 @@ public sealed class NavigationObstacle : Component
 
     internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
     /// <summary>
-    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores characters, ducks, poles and everything
-    /// with a <see cref="Rigidbody"/>, but never a fence.
+    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores slim capsules, such as characters, ducks
+    /// and poles, and everything with a <see cref="Rigidbody"/>, but never a fence.
     /// </summary>
     internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
     internal BodyShape BodyShape => BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length, Radius);

@@ -4,36 +4,36 @@ namespace Engine;
 public enum AvoidanceType { None, Low, Medium, Good, High }
 
 /// <summary>
-/// Moves its object over the <see cref="NavigationMesh"/>: along a path, in the direction that the object faces, and around others. While the component
-/// is disabled, the object belongs to other code; once enabled, it starts from wherever the object is then.
+/// Moves its object over the <see cref="NavigationMesh"/>: along a path, in the direction that the object faces, and around other walkers. While the component
+/// is disabled, other code can move the object. When it is enabled again, it starts from the current position of the object.
 /// </summary>
 public sealed class Navigator : Component
 {
-    private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided, so that the path does not depend on the frame rate
+    private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
     private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres; metres per second, the slowest speed on the way to the goal
     private const float MaxMeshDistance = 0.2f;             // metres from the mesh within which an object still counts as on it
-    private const float OccupantCheckDistance = 2.5f;       // metres before the goal; from there it checks whether a character stands at the goal
-    private const float MaxSnapDistance = 1;                // metres that start and goal of a path may be away from the mesh
-    private const float RepathInterval = 0.5f;              // seconds; also the metres before the goal at which the search for a better path ends
+    private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
+    private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
+    private const float RepathInterval = 0.5f;              // seconds between searches for a better path, and metres from the goal at which they end
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
-    private const float GapDepth = 0.05f;                   // metres; a deeper drop may only be a gap between two stones
+    private const float GapDepth = 0.05f;                   // metres; if both feet are deeper than this, they may be above gaps between stones
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
-    private const float PushThroughDelay = 0.3f;            // seconds that it waits before that if no path leads around the obstacles
-    private const float AllowedOverlap = 0.1f;              // metres; the wool of two characters may touch
-    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres within which a point is too close to turn to; degrees
-    private const float PushOutSpeed = 0.8f;                // metres per second at which it is moved out of characters and obstacles
+    private const float PushThroughDelay = 0.3f;            // seconds that a walker waits before it pushes through, if no path leads around the obstacles
+    private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their wool may touch
+    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres: nearer points are ignored; degrees: smaller angles count as facing the point
+    private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
 
-    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres
+    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres from the object at which FindSpaceNearby searches
 
     private readonly NavigationPath path = new(), searchedPath = new();
-    private readonly List<float> remainingLengths = [];     // from each corner to the end
+    private readonly List<float> remainingLengths = [];     // metres along the path from each corner to the end
     private int nextCorner;
     private Vector3 position;
     private Vector2 actualVelocity;                         // metres per second, pushes by others included
     private float speed, timeSinceRepath, blockedTime, pushThroughTime;
     private bool isSpeedSet;                                // code has set Velocity since the last update
     private int transformVersion = -1;
-    private bool hasWarned;                                 // about a missing mesh
+    private bool hasWarned;                                 // true after the warning about a missing mesh, until there is one
 
     // ---- Settings ----
 
@@ -72,7 +72,7 @@ public sealed class Navigator : Component
 
     public bool HasPath { get; private set; }
     public bool IsOnMesh { get; private set; }
-    /// <summary>Becomes true when a path or a position is set. Code that watches it has to reset it.</summary>
+    /// <summary>Becomes true when a new path is set or the object is moved by <see cref="Warp"/>. It stays true until other code sets it to false.</summary>
     public bool WasSent { get; set; }
     /// <summary>While true, the object stands still but keeps its path.</summary>
     public bool IsStopped { get; set; }
@@ -80,7 +80,9 @@ public sealed class Navigator : Component
     /// <summary>Metres left along the path. Without a path this is 0, or infinite if the object is off the mesh, for example on a seat.</summary>
     public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[nextCorner].ToGround()) + remainingLengths[nextCorner] : IsOnMesh ? 0 : float.PositiveInfinity;
 
-    /// <summary>Setting this finds a path and follows it. If there is none, the new destination is ignored and the object continues on its old path.</summary>
+    /// <summary>
+    /// Setting this finds a path and follows it. If there is no path, the new destination is ignored, and the object continues on its old path.
+    /// </summary>
     public Vector3 Destination
     {
         get => HasPath ? path.Goal : position;
@@ -92,8 +94,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Setting this changes the speed, from which the object accelerates or slows down by itself. Set it before each update to hold a speed. The direction
-    /// remains that of the path, because there may be a fence on the straight line to the goal.
+    /// The current velocity in metres per second. Setting it only changes the speed: the direction remains that of the path, because there may be a fence on
+    /// the straight line to the goal. After that, the object accelerates or slows down by itself. To hold a speed, set the velocity before each update.
     /// </summary>
     public Vector3 Velocity
     {
@@ -107,7 +109,7 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>The position of the walker, even if <see cref="UpdatePosition"/> is off and the object stays behind.</summary>
+    /// <summary>The position of the walker. If <see cref="UpdatePosition"/> is off, the object itself does not follow, and may be somewhere else.</summary>
     public Vector3 NextPosition
     {
         get => position;
@@ -184,12 +186,12 @@ public sealed class Navigator : Component
         return IsGround(shape.Middle) && IsGround(shape.Head) && IsGround(shape.Tail) && Crowd.IsFree(shape, this);
     }
 
-    /// <summary>True if the object stopped or turned with its head in a character that stays there.</summary>
+    /// <summary>True if the object overlaps a character that does not give way, for example after it has turned its head into that character.</summary>
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
     /// <summary>
-    /// Finds the ground near a position if the object has space there, can turn around and has a path to it: between flower pots there may be space, but no
-    /// path.
+    /// Finds the ground near a position, if the object has space there, can turn around, and can reach it. Between flower pots, for example, there may be
+    /// space, but no path.
     /// </summary>
     public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
@@ -199,7 +201,7 @@ public sealed class Navigator : Component
     }
 
     /// <summary>Finds space on a circle around a point: at the preferred position, or else further and further around the circle.</summary>
-    /// <param name="apart">From the centre of the circle to the preferred position.</param>
+    /// <param name="apart">Vector from the centre of the circle to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
     {
         foreach (float angle in Maths.AllAround)
@@ -221,7 +223,9 @@ public sealed class Navigator : Component
         return false;
     }
 
-    /// <summary>Turns towards a point, but not with the head into a character. Returns false once the object faces the point or can turn no further.</summary>
+    /// <summary>
+    /// Turns towards a point, unless that would move the head into a character. Returns false once the object faces the point or can turn no further.
+    /// </summary>
     public bool TurnTo(Vector3 point, float degrees)
     {
         var direction = (point - Transform.Position).WithY(0);
@@ -302,7 +306,7 @@ public sealed class Navigator : Component
     {
         if (!HasPath && speed == 0)
         {
-            actualVelocity = Vector2.Zero;                  // it may still contain a push by others
+            actualVelocity = Vector2.Zero;                  // removes the last push by other walkers, which counts as velocity
             return;
         }
         if (HasPath && !IsStopped) FollowPath(seconds);
@@ -356,7 +360,7 @@ public sealed class Navigator : Component
         if (AutoBraking) targetSpeed = Math.Min(targetSpeed, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * distanceLeft));
         if (UpdateRotation && Vector2.Dot(heading, direction) < 0.999f)
         {
-            // A walker that is too fast for its turning circle would circle around the corner forever.
+            // Slows down for the turn. A walker that is too fast for a sharp turn would circle around the corner forever.
             float sine = Math.Abs(Geometry2D.Cross(heading, direction));
             targetSpeed = Math.Min(targetSpeed, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * sine));
         }
@@ -395,29 +399,33 @@ public sealed class Navigator : Component
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
         var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
+        // If an obstacle was put on the object, the nearest free point may be far away. Then the object moves there at a limited speed.
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
-        else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;  // an obstacle was put where the object stands
+        else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
         else to = allowed;
-        // Pushes count as velocity. Otherwise the feet of a character that is pushed while it stands or turns would slide.
+        // A push counts as velocity, so that the animation makes steps. Otherwise the feet of a character that is pushed while standing or turning would slide.
         if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds) actualVelocity = (to - GroundPosition) / seconds;
         position = FindFooting(to, mesh);
         if (UpdatePosition) MoveObject();
     }
 
     /// <summary>
-    /// Moves to a position at the height of the ground. The ground is probed at two points, and the higher one counts: the object neither drops into the
-    /// gaps of a pavement nor hops up a kerb.
+    /// Returns a position at the height of the ground. The height is measured below two feet, and the higher value counts, so that the object does not drop
+    /// into the gaps of a pavement. At a kerb, the height changes gradually.
     /// </summary>
     private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
-        if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);  // both points may be above a gap
+        // Both feet may be above gaps, so the height below the centre is measured, too.
+        if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
     }
 
-    /// <summary>A walker that is blocked for long walks through others and all obstacles that give way. Otherwise a crowd could get stuck forever.</summary>
+    /// <summary>
+    /// If a walker is blocked for a long time, it walks through others and through all obstacles that give way. Otherwise a crowd could get stuck forever.
+    /// </summary>
     /// <param name="distanceBefore">Remaining distance before this step. A walker that moves in circles comes no closer, so it counts as blocked, too.</param>
     private void PushThroughIfBlocked(float seconds, Vector2 desired, float distanceBefore)
     {

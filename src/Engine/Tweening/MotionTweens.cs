@@ -15,8 +15,8 @@ internal sealed class TurnTween(Transform transform, float seconds, bool isLocal
 }
 
 /// <summary>
-/// Moves in arcs along a straight line. A jump on the spot only changes the visual offset: other code can move the object meanwhile, and it lands wherever
-/// it has been moved to.
+/// Moves in arcs along a straight line. A jump on the spot only changes the visual offset of the object. So other code can move the object during the jump, and
+/// it lands at its new position.
 /// </summary>
 internal sealed class JumpTween : Tween
 {
@@ -50,7 +50,7 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // The earlier tweens of a sequence can have moved the object. Then this jump takes it back to where it was when the jump was created.
+        // In a sequence, earlier tweens may have moved the object. Then the jump is no longer on the spot, but leads back to the old position.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 

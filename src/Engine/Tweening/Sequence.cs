@@ -10,15 +10,15 @@ public sealed class Sequence : Tween
     private double lastStart;                               // start time of the part that was appended last
     private double position;                                // seconds into the current loop
     private int loop;
-    private int resets;                                     // number of rewinds; a running update stops if a callback has rewound the sequence
-    private bool isLoopStartDue = true;                     // true until the parts exactly where the loop begins have been played
+    private int resets;                                     // number of rewinds; if a callback changes it during an update, the update stops
+    private bool isLoopStartDue = true;                     // true at the beginning of a loop, until the parts that start exactly there have been played
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 
     // ---- Build ----
 
     public Sequence Append(Tween tween) => Insert(lastStart = LoopDuration, tween);
-    /// <summary>Starts a tween together with what was appended last.</summary>
+    /// <summary>Adds a tween that starts at the same time as the part that was appended last.</summary>
     public Sequence Join(Tween tween) => Insert(lastStart, tween);
     public Sequence Insert(float at, Tween tween) => Insert((double)at, tween);
     public Sequence AppendCallback(Action callback) => Insert(lastStart = LoopDuration, callback);
@@ -73,7 +73,7 @@ public sealed class Sequence : Tween
             position = IsBackward(loop) ? LoopDuration : 0;
             isLoopStartDue = true;
         }
-        // An outer sequence that plays backwards can also take this one back by whole loops.
+        // If this sequence is part of another one that plays backwards, it may have to go back to earlier loops.
         while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
             RunTo(IsBackward(loop) ? LoopDuration : 0);
@@ -136,7 +136,9 @@ public sealed class Sequence : Tween
 
     internal override object? ClockOwner => TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
 
-    /// <summary>A paused sequence ends when the targets of all its tweens are destroyed. A playing one continues, as its callbacks are still due.</summary>
+    /// <summary>
+    /// When the targets of all tweens are destroyed, a paused sequence ends. A playing one continues, because it still has to call its callbacks.
+    /// </summary>
     internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsInSequence && AreAllTargetsDestroyed();
 
     private bool AreAllTargetsDestroyed()

@@ -19,7 +19,7 @@ public abstract class Tween : IWait
     private Action? started, updated, completed;
     private float delay;
     private int loops = 1;
-    private int? finalLoop;                                 // set when an endless tween is completed: it ends with this loop
+    private int? finalLoop;                                 // the loop with which an endless tween ends, after Complete was called
     private LoopKind loopKind;
     private bool isKept, hasStartValue, hasStarted, isAtEnd, isUnscaled;
     private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
@@ -194,7 +194,7 @@ public abstract class Tween : IWait
 
     /// <summary>Reads the start value. Called only once: a tween that is played again starts from the same value.</summary>
     private protected virtual void ReadStart() { }
-    /// <summary>Writes the value. The progress through the loop is eased already, so it can be below 0 or above 1.</summary>
+    /// <summary>Writes the value for a progress through the loop. The easing is already applied, so the progress can be below 0 or above 1.</summary>
     private protected abstract void Apply(float progress);
     private protected virtual void ApplyStart() => Apply(0);
     /// <summary>Called when the tween is killed between its start and its end.</summary>
@@ -218,8 +218,8 @@ public abstract class Tween : IWait
     internal object? GivenId { get; private set; }
     internal object? TargetObject { get; private set; }
     /// <summary>
-    /// The target decides, unless <see cref="Unscaled"/> was called. A target outside of all scenes, such as a material, has no clock of its own: then the
-    /// tween uses the clock of the code that created it.
+    /// True if <see cref="Unscaled"/> was called or the target uses unscaled time. A target that belongs to no scene, such as a material, has no clock of its
+    /// own: then the tween uses the clock of the code that created it.
     /// </summary>
     internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
@@ -236,7 +236,7 @@ public abstract class Tween : IWait
 
     private void SetTarget(object? target) => (TargetObject, destroyableTarget) = (target, target as EngineObject);
 
-    /// <summary>From now on, only the sequence updates the tween.</summary>
+    /// <summary>Called when the tween is added to a sequence. From then on, only the sequence updates the tween.</summary>
     internal void AttachToSequence()
     {
         if (IsInSequence) throw new InvalidOperationException("This tween is already part of a sequence. Create a new tween for each sequence.");
@@ -290,7 +290,7 @@ public abstract class Tween : IWait
             int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
             SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
             if (!IsAlive || !hasStarted) return;
-            if (updated is { } callback) callback();         // an exception would repeat in every frame, so it ends the tween
+            if (updated is { } callback) callback();         // an exception ends the tween, because it would be thrown again in every frame
             if (!IsAlive || !hasStarted) return;
             bool hasJustEnded = isEnd && !isAtEnd;
             isAtEnd = isEnd;

@@ -63,7 +63,7 @@ public static class Tweens
 
     private static void Step(bool isLate)
     {
-        // The count is fixed: tweens that callbacks create during this loop have to wait for the next one.
+        // The count is read only once, so that tweens that are created by callbacks in this loop have to wait for the next one.
         for (int i = 0, count = alive.Count; i < count; i++)
             if (alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
             {

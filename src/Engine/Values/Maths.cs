@@ -33,7 +33,7 @@ public static class Maths
     /// <summary>Creates a rotation about an axis.</summary>
     public static Quaternion Rotation(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 
-    /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible. A zero vector gives no rotation.</summary>
+    /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible. Returns the identity for a zero vector.</summary>
     public static Quaternion Look(Vector3 direction, Vector3? up = null)
     {
         var z = direction.Normalized();
@@ -102,7 +102,7 @@ public static class Maths
     public static Vector3 MoveTowards(Vector3 from, Vector3 to, float step) =>
         Vector3.Distance(from, to) is var distance && distance <= step || distance == 0 ? to : from + (to - from) / distance * step;
 
-    /// <summary>Returns the remainder of a division, which is never negative. Wraps angles and the time of loops.</summary>
+    /// <summary>Returns the remainder of a division. Unlike that of the operator %, it is never negative, as needed for angles and the time of loops.</summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length) is var remainder && remainder == length ? 0 : remainder;
 
     public static float PingPong(float value, float length) => length - Math.Abs(Repeat(value, length * 2) - length);

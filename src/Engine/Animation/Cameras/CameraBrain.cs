@@ -6,9 +6,9 @@ public sealed class CameraBrain : Component
     private static readonly List<CameraBrain> all = [];
 
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
-    private View shown, blendOffset;                        // what is shown now, and how far that was from the outgoing camera's view when the blend began
+    private View shown, blendOffset;                        // the current view, and its difference from the outgoing camera's view when the blend began
     private bool hasShown;
-    private View blendStart;                                // where the blend started in the last frame; stays there if the outgoing camera is destroyed
+    private View blendStart;                                // the view to blend from, as of the last frame; does not change if the outgoing camera is destroyed
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 
@@ -50,7 +50,7 @@ public sealed class CameraBrain : Component
         var wanted = VirtualCamera.Highest();
         if (wanted is null)
         {
-            // The last view stays on the screen, and the next camera blends from it.
+            // The last view stays on the screen. The blend to the next camera starts from it.
             Live = null;
             ActiveBlend = null;
             return;
@@ -86,8 +86,8 @@ public sealed class CameraBrain : Component
     }
 
     /// <summary>
-    /// Returns the view that the blend starts from. It moves on with the outgoing camera, even if that was disabled by the change: otherwise the movement
-    /// would stop for a moment.
+    /// Returns the view that the blend starts from. This view moves together with the outgoing camera, even if that camera has been disabled. With a fixed
+    /// view, the movement on the screen would stop abruptly when the blend begins.
     /// </summary>
     private View GetBlendStart()
     {

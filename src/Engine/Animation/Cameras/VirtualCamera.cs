@@ -62,9 +62,9 @@ public sealed class VirtualCamera : Component
 
     internal void Step()
     {
-        if (Clock.Delta > 1) mustCut = true;                // nothing was shown for over a second, so there is no movement to continue
+        if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
         var rotation = Transform.Rotation;
-        // If the rotation was changed from outside, the camera follows its target from that direction. The rotation that LookAt gave it does not count.
+        // The camera follows its target from the direction of ownRotation. Other code changes this direction by rotating the camera, but LookAt does not.
         if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
         wasLookingAt = false;
 
@@ -99,7 +99,7 @@ public sealed class Framing
     [Authored] public float DampingY { get; set; } = 1;
     [Authored] public float DampingZ { get; set; } = 1;
 
-    /// <summary>Returns the next position. The path is the same at any frame rate, assuming that the goal moves evenly during the frame.</summary>
+    /// <summary>Returns the next position. The path is the same at any frame rate, provided that the goal moves evenly during each frame.</summary>
     internal Vector3 Approach(Vector3 from, Vector3 lastGoal, Vector3 goal, Quaternion view, float delta)
     {
         if (delta <= 0) return from;
@@ -132,7 +132,7 @@ public sealed class Confiner : Component
             case null: return position;
             case BoxCollider box:
             {
-                // Clamps along the axes of the box, but in world units.
+                // Clamps the position along the box's own axes, but measures in world units, since the box may be scaled.
                 var center = box.Transform.ToWorld(box.Center);
                 var half = Vector3.Abs(box.Size * box.Transform.WorldScale) / 2;
                 return center + box.Transform.DirectionToWorld(Vector3.Clamp(box.Transform.DirectionToLocal(position - center), -half, half));

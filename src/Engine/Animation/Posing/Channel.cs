@@ -58,7 +58,7 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             get => target.LocalRotation.AsVector4();
             set
             {
-                // Many bones do not move in most clips, and setting a rotation affects all children.
+                // Skips unchanged rotations: most clips leave many bones as they are, and setting a rotation also updates all children.
                 if (target.LocalRotation.AsVector4() != value) target.LocalRotation = value.AsQuaternion();
             }
         }
@@ -99,7 +99,7 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
         public override Vector4 Value { get => access.Get(component); set => access.Set(component, value); }
     }
 
-    /// <summary>Switches between the sprites of all clips. Each clip has its own indices, so the sprites are collected in one list.</summary>
+    /// <summary>Switches between sprites. Each clip has its own list of sprites, so this class joins them into one list, with new indices.</summary>
     internal sealed class SpriteChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
         private readonly SpriteRenderer? renderer = target.Get<SpriteRenderer>();

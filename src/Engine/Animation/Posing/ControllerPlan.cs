@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>A controller with all names looked up. Shared by all animators that use it.</summary>
+/// <summary>A controller whose names have been resolved to clips, states and parameter indices. Shared by all animators that use the controller.</summary>
 internal sealed class ControllerPlan
 {
     private const float PlayByNameFade = 0.1f;              // seconds
@@ -12,7 +12,7 @@ internal sealed class ControllerPlan
     private readonly HashSet<int> reportedHashes = [];
 
     public Clip[] Clips { get; }
-    /// <summary>Clips of the controller's model. If the animated body has clips of the same names, it plays its own.</summary>
+    /// <summary>Clips of the controller's model. An animated object that has its own clips of the same names plays those instead.</summary>
     public HashSet<Clip> OfModel { get; } = [];
     public Parameter[] Parameters { get; }
     public LayerPlan[] Layers { get; }
@@ -48,7 +48,7 @@ internal sealed class ControllerPlan
     /// <summary>Returns the index of a parameter, or -1 if there is none with this hash.</summary>
     public int Find(int hash) => parameterIndices.GetValueOrDefault(hash, -1);
 
-    /// <summary>Returns true once for each missing parameter, because some callers ask for it in every frame.</summary>
+    /// <summary>Returns true only for the first request for a missing parameter, so that a message about it is logged once and not in every frame.</summary>
     public bool IsFirstRequestForMissing(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
 
     public int Find(string name, string user)
@@ -68,7 +68,7 @@ internal sealed class ControllerPlan
 
     public void Report(string problem) => Log.Error($"Controller \"{controller.Name}\": {problem}");
 
-    /// <summary>Adds the events that this controller defines. They go into a copy, because clips are shared with other controllers.</summary>
+    /// <summary>Adds the events that this controller defines to a copy of a clip. The clip itself is shared with other controllers.</summary>
     private Clip WithEvents(Clip clip)
     {
         var events = controller.Events.GetValueOrDefault(clip.Name);
@@ -138,7 +138,7 @@ internal sealed class LayerPlan
 
 internal sealed class AnimatorState
 {
-    /// <summary>A clip of a state: alone, or one of a blend.</summary>
+    /// <summary>A clip that a state plays, either alone or as a part of a blend.</summary>
     public readonly record struct Motion(Clip Clip, float At, float GaitSpeed);
 
     /// <summary>Index among the states of the layer.</summary>
@@ -157,7 +157,7 @@ internal sealed class AnimatorState
     public int SpeedBy { get; }
     public bool? Loops { get; }
     public StateBehaviour[] Behaviours { get; }
-    /// <summary>The playback speed follows the speed of the object over the ground.</summary>
+    /// <summary>True if the playback speed depends on how fast the object moves over the ground.</summary>
     public bool FollowsGround { get; }
 
     public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from, int index)

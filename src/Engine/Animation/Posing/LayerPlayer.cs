@@ -5,7 +5,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
     private PlayedState current = new(animator), next = new(animator);
     private float transitionLength, transitionTime;
-    private bool fadesFromPose;                             // a transition was interrupted, and the next one blends from the pose reached so far
+    private bool fadesFromPose;                             // true if the transition has interrupted another one and blends from its last pose
     private Request? request;
     private Mix interruptedPose = new();
     private Mix? referencePose;
@@ -84,7 +84,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     public void RequestState(Request? wanted) => request = wanted;
 
-    /// <summary>Returns to the initial state. The behaviours of the state that is left are not notified.</summary>
+    /// <summary>Returns to the initial state. The behaviours of the previous state are not notified.</summary>
     public void Restart()
     {
         current.Begin(plan.Start, 0, isEntered: false);
@@ -95,7 +95,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     {
         if (IsInTransition)
         {
-            // The new transition blends from the pose that was reached so far.
+            // Keeps the pose that the interrupted transition has reached: the new transition blends from it.
             (interruptedPose, Mix) = (Mix, interruptedPose);
             EndTransition();
             fadesFromPose = true;
@@ -125,7 +125,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
             transition.TakeTriggers(animator);
-            // A clip that restarts after its end continues without a blend, like a loop.
+            // If a clip has ended and its own state starts again, there is no blend, so that the clip repeats like a loop.
             StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
             return;
         }
@@ -155,7 +155,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         var events = index == 0 || Weight > 0 ? due : null;
         if (IsInTransition)
         {
-            // The old state raises events only until its weight reaches 0.
+            // The old state advances only until the transition ends, so it raises no events after that.
             current.Advance(Math.Min(delta, transitionLength - transitionTime), events);
             next.Advance(delta, events);
             transitionTime += delta;
@@ -201,14 +201,14 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         next.AddTo(Mix, pose, fraction);
     }
 
-    /// <summary>Returns which channels the layer may move, or null for all of them.</summary>
+    /// <summary>Returns for each channel whether the layer may move it, or null if the layer may move all of them.</summary>
     public bool[]? Mask(Pose pose)
     {
         if (plan.Source.Mask.Length == 0) return null;
         return mask is null || mask.Length != pose.Count ? mask = pose.Mask(plan.Source.Mask) : mask;
     }
 
-    /// <summary>For an additive layer, returns the first frame of its clips: only the difference from it is added. Null for other layers.</summary>
+    /// <summary>For an additive layer, returns the first frame of its clips. The layer only adds what differs from that frame. Null for other layers.</summary>
     public Mix? GetAdditiveReference(Pose pose)
     {
         if (!plan.Source.IsAdditive) return null;

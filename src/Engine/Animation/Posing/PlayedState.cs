@@ -3,10 +3,11 @@ namespace Engine;
 /// <summary>A state that is being played, with its progress and the weights of its clips.</summary>
 internal sealed class PlayedState(Animator animator)
 {
-    private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;   // metres per second; fraction of the clip's step; seconds
+    // StandingSpeed is in metres per second, GaitBlendTime in seconds. Below the fraction MinStepScale of a clip's speed, the steps get smaller.
+    private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
 
     private double previousTime;
-    private float idleTime;                                 // seconds; for clips in a blend that do not follow the ground speed
+    private float idleTime;                                 // seconds; the playback time of clips without a walking speed, such as the idle clip
     private bool hasBegun;
     private float[] weights = [], targetWeights = [];
     private BoundClip[] clips = [];
@@ -81,7 +82,7 @@ internal sealed class PlayedState(Animator animator)
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // plays backwards from the last frame, no matter how long the clip has been at its end
+            if (speed < 0) from = Math.Min(from, 1);        // Time keeps growing after the end of a clip, but playing backwards begins at the last frame
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
         previousTime = from;
@@ -107,7 +108,7 @@ internal sealed class PlayedState(Animator animator)
             targetWeights.CopyTo(weights, 0);
             return;
         }
-        // The legs need a moment to change their gait.
+        // Changes the gait gradually, so that the legs do not jump.
         float sum = 0;
         for (int i = 0; i < weights.Length; i++) sum += weights[i] = Maths.MoveTowards(weights[i], targetWeights[i], delta / GaitBlendTime);
         for (int i = 0; i < weights.Length; i++) weights[i] /= sum;
@@ -127,8 +128,8 @@ internal sealed class PlayedState(Animator animator)
     }
 
     /// <summary>
-    /// Selects a single clip, made for the closest speed: a mix of walk and gallop would look like neither. Only when the object is almost standing,
-    /// the clip is blended with the idle clip, which makes the steps smaller.
+    /// Selects the clip with the closest speed and plays it alone, since a mix of walk and gallop would look like neither. Only when the object is almost
+    /// standing, the clip is blended with the idle clip, which makes the steps smaller.
     /// </summary>
     private void ChooseGait(AnimatorState.Motion[] motions, float speed)
     {
@@ -138,7 +139,7 @@ internal sealed class PlayedState(Animator animator)
         {
             if (motions[i].GaitSpeed <= 0) continue;
             float difference = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
-            if (weights[i] > 0.5f) difference -= 0.1f;      // keep the current gait at a speed between two gaits
+            if (weights[i] > 0.5f) difference -= 0.1f;      // prefers the current gait, so that the animation does not alternate at a speed between two gaits
             if (difference >= smallest) continue;
             (best, smallest) = (i, difference);
         }
@@ -162,7 +163,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // A character that runs on the spot, as on a wheel or in an image, has the clip's own speed. The limits keep the legs from whirling after a quick tug.
+        // A character that runs without moving, for example on a wheel or in an image, uses the clip's own speed. The limits prevent absurdly fast or slow
+        // steps after a sudden push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);

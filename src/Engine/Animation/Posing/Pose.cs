@@ -14,14 +14,14 @@ internal sealed class Pose(Transform root)
 
     public int Count => channels.Count;
 
-    /// <summary>Forgets missing and destroyed objects, so that binding a clip looks them up again: the body may have been replaced.</summary>
+    /// <summary>Forgets missing and destroyed objects. If the body of the character was replaced, the clips that are bound next find the new objects.</summary>
     public void Refresh()
     {
         foreach (var (key, index) in channelIndices.ToArray())
             if (channels[index] is null or { IsGone: true }) channelIndices.Remove(key);
     }
 
-    /// <param name="tracks">Tracks to play instead of those of the clip. Length and events remain those of the clip.</param>
+    /// <param name="tracks">Tracks to play instead of the clip's own. The length and the events are still those of the clip.</param>
     public BoundClip Bind(Clip clip, ClipTrack[]? tracks = null)
     {
         tracks ??= clip.Tracks;
@@ -56,7 +56,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Adds an earlier mix as if it were another clip.</summary>
+    /// <summary>Adds the values of another mix with a certain weight, as if they were from a clip.</summary>
     public void Add(Mix to, Mix other, float weight)
     {
         if (weight <= 0) return;
@@ -65,8 +65,8 @@ internal sealed class Pose(Transform root)
     }
 
     /// <summary>Applies a mix on top of what has been applied so far.</summary>
-    /// <param name="mask">Which channels the layer may change; null for all.</param>
-    /// <param name="additiveTo">For an additive layer, the pose that means no change: only what differs from it is added. Null for other layers.</param>
+    /// <param name="mask">True for each channel that the layer may change. Null for all channels.</param>
+    /// <param name="additiveTo">The reference pose of an additive layer: the layer only adds what differs from this pose. Null for other layers.</param>
     public void Apply(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
     {
         if (weight <= 0) return;
@@ -99,7 +99,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Returns which channels belong to one of the paths or to an object below it.</summary>
+    /// <summary>Returns for each channel whether it belongs to one of the paths or to an object below it.</summary>
     public bool[] Mask(string[] paths)
     {
         var mask = new bool[channels.Count];

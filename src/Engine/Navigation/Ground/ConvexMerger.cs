@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Merges triangles into larger convex polygons: removes the sides between them as long as the result stays convex.</summary>
+/// <summary>Merges triangles into larger convex polygons, by removing the sides between them as long as the result stays convex.</summary>
 internal static class ConvexMerger
 {
     private const int MaxSides = OpenGround.FirstCut;
@@ -8,7 +8,7 @@ internal static class ConvexMerger
     public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)
     {
         var shapes = new List<int>?[triangles.Length];
-        var polygonOf = new int[triangles.Length];          // while merging: the triangle that has absorbed this one
+        var polygonOf = new int[triangles.Length];          // for each triangle, the one into which it was merged; its own index if it was not merged
         var innerSides = new List<(int A, int B, int Own, int Other, float Length)>();
         for (int i = 0; i < triangles.Length; i++)
         {
@@ -50,7 +50,9 @@ internal static class ConvexMerger
         }
     }
 
-    /// <summary>Adds the other shape to this one across the side from a to b. Returns false if the result would have too many sides or not be convex.</summary>
+    /// <summary>
+    /// Merges two shapes that share the side from a to b into the first one. Returns false if the result would have too many sides or not be convex.
+    /// </summary>
     private static bool TryMerge(Vector2[] points, List<int> own, List<int> other, int a, int b)
     {
         if (ReferenceEquals(own, other) || own.Count + other.Count - 2 > MaxSides) return false;

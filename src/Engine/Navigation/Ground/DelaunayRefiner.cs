@@ -2,13 +2,13 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Flips the sides between long, thin triangles until all are as round as possible: paths are found faster over round triangles.</summary>
+/// <summary>Replaces long, thin triangles with more compact ones, by flipping the sides between them. This makes path searches faster.</summary>
 internal static class DelaunayRefiner
 {
     public static void Improve(List<Vector2> points, List<Ground.Triangle> triangles)
     {
         var all = CollectionsMarshal.AsSpan(triangles);
-        var sides = new Dictionary<(int, int), int>(all.Length * 3);    // from corner to corner, counter-clockwise: the triangle that has this side
+        var sides = new Dictionary<(int, int), int>(all.Length * 3);    // key: the corners of a side, counter-clockwise; value: the triangle with this side
         var open = new Stack<(int, int)>(all.Length * 3);
         for (int i = 0; i < all.Length; i++)
         {
@@ -41,8 +41,8 @@ internal static class DelaunayRefiner
     }
 
     /// <summary>
-    /// Returns whether a point is inside the circle through the other three, which are in counter-clockwise order. If so, the two triangles at the side AB
-    /// become rounder when that side is flipped.
+    /// Returns whether a point is inside the circle through the other three, which are in counter-clockwise order. If so, flipping the side AB between the two
+    /// triangles makes them more compact.
     /// </summary>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {

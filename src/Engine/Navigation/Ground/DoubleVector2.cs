@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A 2D vector in double precision. Where obstacles are in a row or overlap, their sides are almost on one line. With single precision, the slivers
-/// between them would turn into paths that lead nowhere.
+/// A 2D vector in double precision. Where obstacles are in a row or overlap, their sides are almost on one line. With single precision, rounding errors would
+/// look like narrow gaps between them, and paths would lead into these gaps.
 /// </summary>
 internal readonly record struct DoubleVector2(double X, double Y)
 {
@@ -23,7 +23,7 @@ internal readonly record struct DoubleVector2(double X, double Y)
     public static double Cross(DoubleVector2 a, DoubleVector2 b) => a.X * b.Y - a.Y * b.X;
     public static double Distance(DoubleVector2 a, DoubleVector2 b) => (a - b).Length;
 
-    /// <summary>Returns the point nearest to another one on the line from a to b.</summary>
+    /// <summary>Returns the point on the line segment from a to b that is nearest to another point.</summary>
     public static DoubleVector2 Nearest(DoubleVector2 a, DoubleVector2 b, DoubleVector2 point)
     {
         var line = b - a;

@@ -24,10 +24,15 @@ internal sealed class Ground
         public readonly float DistanceSquared(Vector2 point) => Vector2.DistanceSquared(Vector2.Clamp(point, Min, Max), point);
     }
 
-    /// <summary>Triangles that form a convex polygon together. Paths are searched over these, because there are far fewer of them.</summary>
+    /// <summary>
+    /// Several triangles that form a convex polygon together. Paths are searched over polygons, because there are far fewer of them than triangles.
+    /// </summary>
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
-    /// <summary>The side after a corner. Across is the neighbouring polygon, Twin the index of the same side there; both are -1 at the edge.</summary>
+    /// <summary>
+    /// A side of a polygon, which begins at a corner. Across is the neighbouring polygon, and Twin the index of the same side there. Both are -1 at the edge of
+    /// the ground.
+    /// </summary>
     public readonly record struct Side(int Corner, int Across, int Twin);
 
     private readonly Vector2[] points;
@@ -78,7 +83,9 @@ internal sealed class Ground
     /// <summary>Returns the index of a point if a path may turn there, or else -1.</summary>
     public int PathCornerAt(int point) => isPathCorner[point] ? point : -1;
 
-    /// <summary>A path may turn at a point if the ground around it spans more than 180 degrees, or if an area that may be forbidden ends there.</summary>
+    /// <summary>
+    /// Finds the points where paths may turn: the ground around them spans more than 180 degrees, or an area that may be forbidden ends there.
+    /// </summary>
     private bool[] FindPathCorners()
     {
         var angles = new float[points.Length];
@@ -150,7 +157,7 @@ internal sealed class Ground
             {
                 bool isLeftNearer = nodes[node.Left].DistanceSquared(point) <= nodes[node.Left + 1].DistanceSquared(point);
                 stack[stackSize++] = node.Left + (isLeftNearer ? 1 : 0);
-                stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);    // searched first
+                stack[stackSize++] = node.Left + (isLeftNearer ? 0 : 1);    // added last, so that the nearer half is searched first
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)

@@ -15,13 +15,13 @@ namespace Engine;
 /// </summary>
 internal static class GroundBuilder
 {
-    private const double MinPartArea = 1;                   // square metres; smaller islands between obstacles would only attract taps
-    private const double MaxSimplification = 0.03;          // metres by which an outline may change when points are removed
+    private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
+    private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
 
-    // Rounds the coordinates of overlays, so that the borders of areas meet the other lines exactly.
+    // Rounds the results of overlay operations, so that the borders of areas end exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
-    // Cuts off sharp corners that would extend much farther than the radius of a walker. Few points make path searches fast.
+    // Grown outlines keep pointed corners, since fewer points make path searches faster. Corners that would extend much farther than the radius are cut off.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)
@@ -43,7 +43,7 @@ internal static class GroundBuilder
         foreach (var face in shapedAreas.Length == 0 ? Parts(free) : Faces(free, shapedAreas.Select(area => area.Shape!)))
         {
             var middle = face.InteriorPoint;
-            if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // a hole
+            if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // the face is a hole in the ground
             int area = shapedAreas.LastOrDefault(entry => entry.Shape!.Contains(middle)).Area;
             foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
                 triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));
@@ -75,7 +75,7 @@ internal static class GroundBuilder
         return faces.GetPolygons().Cast<Polygon>();
     }
 
-    /// <summary>Converts an outline to a polygon. An outline that crosses itself is repaired; one without an area returns null.</summary>
+    /// <summary>Converts an outline to a polygon. An outline that crosses itself is repaired. Returns null for an outline without an area.</summary>
     private static Geometry? Shape(Vector2[] outline)
     {
         if (outline.Length < 3 || outline.Any(point => !float.IsFinite(point.X) || !float.IsFinite(point.Y))) return null;

@@ -4,30 +4,32 @@ namespace Engine;
 
 internal sealed partial class OpenGround
 {
-    private const float MinSegmentLength = 3e-4f;           // metres
-    private const double StepInside = 0.01;                 // metres
+    private const float MinSegmentLength = 3e-4f;           // metres; shorter segments of a path are left out
+    private const double StepInside = 0.01;                 // metres by which SearchWithRetry moves the start
     private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
-    private const int MaxNodes = 50_000;                    // far more than any path needs: keeps a failed search from taking too long and filling the memory
+    private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A search node: all paths with the same last corner that continue through the same part of a portal. They need not be told apart before they turn
-    /// again, so the first node from which the goal is visible gives the shortest path.
+    /// A node of the search. It stands for all paths that have the same last corner and continue through the same part of a portal, since they only differ
+    /// after their next turn. The first node from which the goal is visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
-        public DoubleVector2 LastCorner, ArrivalDirection;  // and the direction in which the path arrived there
+        public DoubleVector2 LastCorner, ArrivalDirection;  // the corner where the path turned last, and the direction in which it arrived there
         public bool TurnsRight;
         public PortalEnd Left, Right;
-        public double PathLength;                           // up to the last corner
-        public int From, Into, Portal, Previous;            // two pieces, the portal between them, and the previous node
+        public double PathLength;                           // from the start to the last corner
+        public int From, Into, Portal, Previous;            // indices of the pieces on both sides of the portal, of the portal, and of the previous node
     }
 
-    /// <summary>What a search knows about a portal: the path length within which all of it can be reached, and the last path that passed it.</summary>
+    /// <summary>
+    /// The results of a search for one portal: a path length within which each of its points can be reached, and the last path that passed it.
+    /// </summary>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
-    private double[] shortestLength = [];                   // path length to each corner, in the last search that reached it
+    private double[] shortestLength = [];                   // length of the shortest path to each corner, in the last search that reached the corner
     private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // number of the last search that reached each corner or piece
     private PortalRecord[] portalRecords = [];
     private int searchNumber;
@@ -67,7 +69,9 @@ internal sealed partial class OpenGround
         return SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }
 
-    /// <summary>If no path is found, searches again from a point further inside the piece: a start close to a corner may miss the portals there.</summary>
+    /// <summary>
+    /// Searches again from a point further inside the piece if no path is found: a search that starts close to a corner may miss the portals there.
+    /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
@@ -117,16 +121,19 @@ internal sealed partial class OpenGround
         return false;
     }
 
-    /// <summary>Continues through each portal of the piece: straight through its visible part, and around the edges of the view through the rest.</summary>
+    /// <summary>
+    /// Adds nodes for the portals through which a path can leave the piece: straight on if they are visible from its last corner, or else after another turn.
+    /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The edges of the view. From a corner all directions are visible, but a path that turns right there does not continue to the left.
+        // The edges of the view from the last corner. If the path has just turned right there, it does not continue to the left of its old direction, and vice
+        // versa.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            if (startSearch[node.Into] == searchNumber) return;     // the start is a corner of several pieces
+            if (startSearch[node.Into] == searchNumber) return;     // already expanded: the start is a corner of several pieces
             startSearch[node.Into] = searchNumber;
         }
         else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
@@ -138,7 +145,7 @@ internal sealed partial class OpenGround
             if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
-                // The portal is seen edge-on. The path follows a wall and turns where it ends, or has to turn around another corner first.
+                // The portal is only visible edge-on. The path follows a wall and turns at the end of the wall, or has to turn around another corner first.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
@@ -166,7 +173,9 @@ internal sealed partial class OpenGround
         }
     }
 
-    /// <summary>Returns whether the path was in this piece since its last corner. Around a corner on open ground it could go in circles forever.</summary>
+    /// <summary>
+    /// Returns whether the path has already passed a piece since its last corner. On open ground, the search could otherwise circle around a corner forever.
+    /// </summary>
     private bool HasCircled(int index, int piece)
     {
         var corner = nodes[index].LastCorner;
@@ -176,8 +185,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns where the edge of a view crosses a portal: 0 is the right end, 1 the left end. Points on the edge are visible; a portal that is seen from behind
-    /// is not.
+    /// Returns where the edge of a view crosses a portal, from 0 (its right end) to 1 (its left end). Points exactly on the edge count as visible. A portal
+    /// that is seen from behind counts as invisible.
     /// </summary>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
@@ -189,7 +198,7 @@ internal sealed partial class OpenGround
         return right / (right - left);
     }
 
-    /// <summary>Returns a point of a portal. A point that is almost at one end is that end, because a path can turn there.</summary>
+    /// <summary>Returns a point of a portal. If the point is almost at one end, returns that end, because paths can turn there.</summary>
     private static PortalEnd PointOn(in Portal portal, double fraction)
     {
         var at = portal.Right.At + (portal.Left.At - portal.Right.At) * fraction;
@@ -204,7 +213,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skips the node if another path reaches this part of the portal sooner, even by walking along the portal.
+        // Skips the node if an earlier path can reach every point of the portal before this one reaches the nearest point.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
@@ -218,12 +227,12 @@ internal sealed partial class OpenGround
         openNodes.Enqueue(nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
     }
 
-    /// <summary>Returns the shortest possible rest of the path: straight through the portal, or around its nearer end.</summary>
+    /// <summary>Returns the minimum length of the rest of the path, which leads straight through the portal or around one of its ends.</summary>
     private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        if (side > 0) goal -= along.Left * (2 * side);      // the goal is on this side of the portal: uses its mirror image, which is as far away
+        if (side > 0) goal -= along.Left * (2 * side);      // replaces a goal on this side of the portal by its mirror image, at the same distance
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
         if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);

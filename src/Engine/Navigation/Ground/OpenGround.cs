@@ -3,13 +3,16 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The ground that is free now. Each convex polygon of the ground, or what obstacles leave of it, is cut into convex pieces with portals between them.
-/// Cutting is far faster than a new triangulation, so obstacles may appear and disappear at any time.
+/// The ground that is free of obstacles at the moment. Obstacles cut the convex polygons of the ground into smaller convex pieces, which are connected by
+/// portals. This is far faster than a new triangulation, so obstacles may appear and disappear at any time.
 /// </summary>
-/// <param name="isPushing">True for walkers that push through obstacles that give way. Then only the other obstacles count.</param>
+/// <param name="isPushing">True for walkers that push their way through obstacles. Then only obstacles that never give way are cut out.</param>
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
-    /// <summary>Each corner stores the line of the side after it: below this number one of the polygon's own sides, otherwise a cut by an obstacle.</summary>
+    /// <summary>
+    /// Each corner stores a number for the line of the side that begins there. Numbers below this one are sides of the polygon itself, all others are cuts
+    /// along obstacles.
+    /// </summary>
     public const int FirstCut = 32;
 
     private const double MinPortalWidth = 1e-9, MinPieceArea = 1e-14, Epsilon = 1e-10;
@@ -17,17 +20,17 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     /// <summary>A convex polygon. A walker can cross it in a straight line between any two points.</summary>
     private struct Piece
     {
-        public int First, Count;                            // range in the list of corners
+        public int First, Count;                            // index of the first corner, and number of corners
         public int Area, FirstPortal;
     }
 
-    /// <summary>One end of a portal. Paths only turn at certain corners, which have an index; for all others it is -1.</summary>
+    /// <summary>One end of a portal. PathCorner is an index if paths may turn there, or else -1.</summary>
     private readonly record struct PortalEnd(DoubleVector2 At, int PathCorner);
 
     private struct Portal
     {
         public int To, Next;
-        public PortalEnd Left, Right;                       // as seen when walking through it
+        public PortalEnd Left, Right;                       // as seen when walking through the portal
         public DoubleVector2 RightToLeft;                   // direction from the right end to the left one
     }
 
@@ -104,7 +107,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         }
     }
 
-    /// <summary>Cuts off what is outside each side of the obstacle in turn. The rest is covered by the obstacle and removed.</summary>
+    /// <summary>
+    /// Cuts an obstacle out of a piece. Each side of the obstacle splits off the part outside of it. What remains is covered by the obstacle and removed.
+    /// </summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
         remaining.Clear();
@@ -184,7 +189,10 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     // ---- Portals ----
 
-    /// <summary>Adds portals where sides of two pieces are on the same line: on a given side of each polygon, or on any cut that both have.</summary>
+    /// <summary>
+    /// Adds portals where a side of one piece touches a side of the other. Compares the sides on two given lines, or by default the cuts that both have in
+    /// common.
+    /// </summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
         var corners1 = Corners(piece);
@@ -221,7 +229,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         piece.FirstPortal = portals.Count - 1;
     }
 
-    private int[] islands = [];                             // pieces that are connected have the same number
+    private int[] islands = [];                             // the number of the island to which each piece belongs; connected pieces have the same number
 
     private void FindIslands()
     {
@@ -270,7 +278,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         return NearestPiece(point, areas, -1, out at);
     }
 
-    /// <summary>Checks all pieces, which is only necessary for points under obstacles and goals that cannot be reached.</summary>
+    /// <summary>
+    /// Finds the piece nearest to a point by checking all of them. Only necessary for points under obstacles and goals that cannot be reached.
+    /// </summary>
     /// <param name="island">Searches only the pieces of this island; -1 searches all.</param>
     private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)
     {
