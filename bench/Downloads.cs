@@ -5,19 +5,19 @@ using Playthrough.Tests;
 
 namespace Bench;
 
-/// <summary>What somebody notices who plays in the town while 300 MB arrive: nothing, if all goes well. Needs a screen, as <see cref="PlayedTown"/> does.</summary>
+/// <summary>How much a download of 300 MB disturbs the game in town. Needs a display, as <see cref="TownGameplay"/> does.</summary>
 public static class Downloads
 {
     private const long Length = 300_000_000;
 
     [Measure]
-    public static void WhilePlaying()
+    public static void While_playing()
     {
         var folder = Directory.CreateTempSubdirectory().FullName;
         var source = Directory.CreateDirectory(Path.Combine(folder, "source", "Content")).Parent!.FullName;
         using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Length);
         DevelopmentServers.Folder = Path.Combine(folder, Path.GetFileName(DevelopmentServers.Folder));
-        // In a program of its own: its memory is not the game's.
+        // The server runs in a process of its own, so that its memory does not count as the game's.
         using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "source=" + source])
         {
             Environment = { ["XDG_DATA_HOME"] = folder }, RedirectStandardOutput = true
@@ -26,17 +26,17 @@ public static class Downloads
         {
             server.StandardOutput.ReadLine();
             App.UserFolder = Path.Combine(folder, "player");
-            using var window = PlayedTown.Begin(640, 360);
-            PlayedTown.GoThere();
+            using var window = TownGameplay.CreateWindow(640, 360);
+            TownGameplay.EnterTown();
             FrameLoop.WaitsForWork = false;
             WebHosts.Fallback = null;
             DevelopmentServers.Connect();
 
-            Play("the town, nothing arrives", static () => false, 15);
+            Play("downloads: town without a download", static () => false, 15);
             var request = RequestFactory.CreateRequest("song.mp3");
             request.StartDownload();
-            double seconds = Play("the town, 300 MB arrive", () => !request.IsComplete && !request.Failed, 0);
-            Measurements.Report("300 MB from this machine", request.IsComplete ? seconds : double.NaN, "s", double.NaN);
+            double seconds = Play("downloads: town while 300 MB arrive", () => !request.IsComplete && !request.Failed, 0);
+            Measurements.Report("downloads: 300 MB from this machine", request.IsComplete ? seconds : double.NaN, "s", double.NaN);
         }
         finally
         {
@@ -46,27 +46,27 @@ public static class Downloads
         }
     }
 
-    /// <summary>At its real speed, without a picture.</summary>
-    private static double Play(string name, Func<bool> goesOn, double atLeast)
+    /// <summary>Runs the game in real time and without rendering, for at least <paramref name="minSeconds"/>. Returns the elapsed seconds.</summary>
+    private static double Play(string name, Func<bool> isRunning, double minSeconds)
     {
         GC.Collect();
-        long before = Environment.WorkingSet, most = before;
-        int frames = 0, tooLong = 0;
-        double longest = 0;
-        var whole = Stopwatch.StartNew();
-        while (goesOn() || whole.Elapsed.TotalSeconds < atLeast)
+        long before = Environment.WorkingSet, peak = before;
+        int frames = 0, slowFrames = 0;
+        double longestFrame = 0;
+        var total = Stopwatch.StartNew();
+        while (isRunning() || total.Elapsed.TotalSeconds < minSeconds)
         {
-            long begin = Stopwatch.GetTimestamp();
+            long start = Stopwatch.GetTimestamp();
             FrameLoop.Step(1 / 60f);
-            double milliseconds = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
-            longest = Math.Max(longest, milliseconds);
-            if (milliseconds > 20) tooLong++;
-            if (frames++ % 10 == 0) most = Math.Max(most, Environment.WorkingSet);
-            if (milliseconds < 1000 / 60.0) PlayedProgram.Pause((1000 / 60.0 - milliseconds) / 1000);
+            double milliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            longestFrame = Math.Max(longestFrame, milliseconds);
+            if (milliseconds > 20) slowFrames++;
+            if (frames++ % 10 == 0) peak = Math.Max(peak, Environment.WorkingSet);
+            if (milliseconds < 1000 / 60.0) GameProcess.Pause((1000 / 60.0 - milliseconds) / 1000);
         }
-        Measurements.Report(name + ": frames above 20 ms", 1000.0 * tooLong / frames, "in 1000", double.NaN);
-        Measurements.Report(name + ": longest frame", longest, "ms", double.NaN);
-        Measurements.Report(name + ": more memory", (most - before) / 1e6, "MB", 20);
-        return whole.Elapsed.TotalSeconds;
+        Measurements.Report(name + ", frames above 20 ms", 1000.0 * slowFrames / frames, "in 1000", double.NaN);
+        Measurements.Report(name + ", longest frame", longestFrame, "ms", double.NaN);
+        Measurements.Report(name + ", memory growth", (peak - before) / 1e6, "MB", 20);
+        return total.Elapsed.TotalSeconds;
     }
 }

@@ -14,43 +14,43 @@ using Stage = Kestry.Vellox.Stages.Stage;
 
 namespace Bench;
 
-/// <summary>A room full of things: how long the child waits for it, and what it costs to carry a sofa through it.</summary>
+/// <summary>A fully furnished room: how long it takes to load, and what it costs to drag a sofa through it.</summary>
 public static class Furnishing
 {
-    private static readonly string[] things =
+    private static readonly string[] itemIds =
     [
         "Furniture_Sofa_01", "Furniture_Armchair_01", "Furniture_Stool_01", "Furniture_SideTable_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_Plant_01", "Decor_PlushiePigasus", "Decor_Towerstack", "Decor_FruitBowl"
     ];
 
     [Measure]
-    public static void Sixty_things()
+    public static void Room_with_60_items()
     {
         Game.Start();
-        Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
+        Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall");
         var room = CoreServices.Get<IDollhousePropService>()!;
-        for (int i = 0; i < 60; i++) room.Bring(things[i % things.Length], AssetReference.To("Room/Items/" + things[i % things.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
+        for (int i = 0; i < 60; i++) room.Bring(itemIds[i % itemIds.Length], AssetReference.To("Room/Items/" + itemIds[i % itemIds.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
         Step(60);
-        Go("GO_TO_SALTMERE_BAY", "SaltmereBay");
-        Measurements.Report("into a room with 60 things: work", Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
+        Travel("GO_TO_SALTMERE_BAY", "SaltmereBay");
+        Measurements.Report("furniture: travel to a room with 60 items", Travel("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
 
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         Step(60);
-        var (resting, _) = Measurements.Time(static () => FrameLoop.Step(1 / 60f));
-        var sofa = Array.Find(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Furniture_Sofa_01")!;
-        var place = Camera.Main!.WorldToScreen(sofa.Get<Collider>()!.Bounds.Center).XY();
-        sofa.SimulateOnTouchBegan(new(0, place, default, 0, 1, TouchPhase.Began));
+        var (idle, _) = Measurements.Time(static () => FrameLoop.Step(1 / 60f));
+        var sofa = Array.Find(Objects.FindActive<EditModeProp>(), static prop => prop.Id == "Furniture_Sofa_01")!;
+        var position = Camera.Main!.WorldToScreen(sofa.Get<Collider>()!.Bounds.Center).XY();
+        sofa.SimulateOnTouchBegan(new(0, position, default, 0, 1, TouchPhase.Began));
         int frame = 0;
-        var (held, garbage) = Measurements.Time(() =>
+        var (dragging, bytes) = Measurements.Time(() =>
         {
-            sofa.SimulateOnTouchMoved(new(0, place + new Vector2(frame++ % 100, 0), default, 0, 1, TouchPhase.Moved));
+            sofa.SimulateOnTouchMoved(new(0, position + new Vector2(frame++ % 100, 0), default, 0, 1, TouchPhase.Moved));
             FrameLoop.Step(1 / 60f);
         });
-        Measurements.Report("a sofa carried among 60 things", held - resting, "ms", 0.3);
-        Measurements.Report("garbage of that frame", garbage, "bytes", 0);
+        Measurements.Report("furniture: drag with 60 items", dragging - idle, "ms", 0.3);
+        Measurements.Report("furniture: drag with 60 items, allocated", bytes, "bytes", 0);
     }
 
     [Measure]
-    public static void Tray_of_sixty_paints()
+    public static void Tray_with_60_paints()
     {
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
@@ -60,33 +60,33 @@ public static class Furnishing
         CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService());
         var inventory = CoreServices.Get<IInventoryService>()!;
         inventory.Redeem(inventory.GetCollection("Texture"), inventory.GetPack("CLLRPaintTray")!);
-        var screen = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
-        screen.Mode = RenderMode.ScreenOverlay;
+        var canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        canvas.Mode = RenderMode.ScreenOverlay;
         var template = Resources.Load<KUICarousel>("Interface/RoomTray")!;
         var paints = Resources.Load<KUICarouselSettings>("Interface/Trays/Texture")!;
         KUICarousel? tray = null;
         var (opened, _) = Measurements.Time(() =>
         {
-            tray = Objects.Copy(template, screen.Transform);
+            tray = Objects.Copy(template, canvas.Transform);
             tray.Settings = paints;
             tray.Show(snap: true);
-            Canvas.UpdateAll();                              // its pictures come later
-        }, after: () =>
+            Canvas.UpdateAll();                              // without its images, which are loaded later
+        }, cleanUp: () =>
         {
             Step(2);
             Objects.DestroyNow(tray!.Object);
         });
-        Measurements.Report("a tray with 60 paints opened", opened, "ms", 8);
+        Measurements.Report("furniture: opening a tray with 60 paints", opened, "ms", 8);
     }
 
-    /// <summary>Milliseconds that the frames on the way took.</summary>
-    private static double Go(string action, string place)
+    /// <summary>Travels to a location and returns the duration in milliseconds.</summary>
+    private static double Travel(string action, string location)
     {
         Measurements.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });
-        long begin = Stopwatch.GetTimestamp();
+        long start = Stopwatch.GetTimestamp();
         Journey.Begin(action, null);
-        Measurements.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == place && !FlowManager.Instance.IsBusy);
-        return Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
+        Measurements.StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } stage && stage.Name == location && !FlowManager.Instance.IsBusy);
+        return Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
     private static void Step(int frames)

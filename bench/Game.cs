@@ -5,9 +5,9 @@ namespace Bench;
 
 internal static class Game
 {
-    private const string MeasuredMachine = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+    private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
-    /// <summary>Up to the landing page, as somebody who knows the town and the room.</summary>
+    /// <summary>Starts the game up to the landing page, for a player who has completed the tutorials of the town and the room.</summary>
     public static void Start()
     {
         FrameLoop.WaitsForWork = true;
@@ -15,8 +15,8 @@ internal static class Game
         KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
         Kestry.Vellox.Features.Register();
         StartHooks.Add();
-        foreach (var seen in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(seen, 1);
-        Preferences.Set(MeasuredMachine, "20000000");        // no time is spent on finding out how fast it is
+        foreach (var key in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(key, 1);
+        Preferences.Set(BenchmarkResultKey, "20000000");        // skips the benchmark that rates the machine
         Scene.LoadAsync("0");
         AwaitView("LandingPage");
     }

@@ -4,18 +4,20 @@ using System.Runtime.CompilerServices;
 
 namespace Bench;
 
-/// <summary>A method that measures one or more figures and prints a line for each.</summary>
+/// <summary>Marks a benchmark: a method that measures one or more values and reports each of them.</summary>
 [AttributeUsage(AttributeTargets.Method)]
 public sealed class MeasureAttribute : Attribute;
 
 /// <summary>
-/// "dotnet run -c Release --project bench" measures everything, with a name only what carries it. Each line: name, value, unit, bound.
-/// Without a screen, write <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before it: one that begins anew when its last window closes refuses the next.
-/// No bound is asserted: machines are noisy, people judge. What can't be measured at all says why, and fails the run.
+/// Runs the benchmarks: <c>dotnet run -c Release --project bench -- [NAME...]</c>. Names select the benchmarks whose class or method contains them; without
+/// names, all benchmarks run. Each line of the output has a name, a value, its unit, and the upper limit that is expected.
+/// <para>Limits are not enforced, since timings vary between machines. A benchmark that fails prints the reason, and the exit code is 1.</para>
+/// <para>Without a display, put <c>xvfb-run -a -s "-screen 0 1280x720x24 -noreset"</c> before the command. Without <c>-noreset</c>, the display restarts when
+/// its last window closes, and may refuse the next window.</para>
 /// </summary>
 public static class Measurements
 {
-    /// <summary>How many could not be measured.</summary>
+    /// <summary>Runs all benchmarks, or those whose names contain one of <paramref name="names"/>. Returns the number of failures.</summary>
     public static int Run(string[] names)
     {
         int failures = 0;
@@ -25,78 +27,85 @@ public static class Measurements
             if (names.Length == 0 || names.Any(name => $"{method.DeclaringType!.Name}.{method.Name}".Contains(name, StringComparison.OrdinalIgnoreCase)))
             {
                 Statics.Reset();
-                var player = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
+                var userFolder = App.UserFolder = Directory.CreateTempSubdirectory("trotlings-bench").FullName;
                 try
                 {
                     method.Invoke(null, null);
                 }
-                catch (TargetInvocationException failure)
+                catch (TargetInvocationException exception)
                 {
                     failures++;
-                    Console.Out.WriteLine($"{method.DeclaringType!.Name}.{method.Name} can't be measured: {failure.InnerException!.Message}");
+                    Console.Out.WriteLine($"{method.DeclaringType!.Name}.{method.Name} failed: {exception.InnerException!.Message}");
                 }
-                Statics.Reset();                             // whoever still writes has come to an end
-                Directory.Delete(player, recursive: true);
+                Statics.Reset();                             // waits for background writes
+                Directory.Delete(userFolder, recursive: true);
             }
         return failures;
     }
 
+    /// <summary>Prints a result.</summary>
+    /// <param name="name">Unique, in the form "area: operation, metric". Without a metric, the value is a duration.</param>
+    /// <param name="bound">The upper limit that is expected, or NaN.</param>
     public static void Report(string name, double value, string unit, double bound)
     {
-        if (!double.IsFinite(value)) throw new InvalidOperationException($"\"{name}\" has no value");
+        if (!double.IsFinite(value)) throw new InvalidOperationException($"The value of \"{name}\" is not a finite number.");
         Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
     }
 
-    public static void StepUntil(Func<bool> isSo, [CallerArgumentExpression(nameof(isSo))] string what = "")
+    /// <summary>Steps frames until the condition is true, for at most 60 s of game time.</summary>
+    public static void StepUntil(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string expression = "")
     {
-        for (double end = Clock.UnscaledTime + 60; !isSo(); FrameLoop.Step(1 / 60f))
-            if (Clock.UnscaledTime > end) throw new TimeoutException("it never happens that " + what);
+        for (double end = Clock.UnscaledTime + 60; !condition(); FrameLoop.Step(1 / 60f))
+            if (Clock.UnscaledTime > end) throw new TimeoutException("Timed out after 60 s of game time waiting for: " + expression);
     }
 
-    /// <summary>The middle of many runs in milliseconds, after a warm-up, and the bytes that one run leaves behind.</summary>
-    /// <param name="after">Tidies up after each run, unmeasured.</param>
-    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? after = null)
+    /// <summary>Returns the median duration of a run in milliseconds, and the average number of bytes that a run allocates on this thread.</summary>
+    /// <param name="cleanUp">Called after each run. Its duration is not included, but its allocations are.</param>
+    public static (double Milliseconds, long Bytes) Time(Action run, int times = 200, int warmUp = 50, Action? cleanUp = null)
     {
         for (int i = 0; i < warmUp; i++)
         {
             run();
-            after?.Invoke();
+            cleanUp?.Invoke();
         }
         var samples = new double[times];
         long before = GC.GetAllocatedBytesForCurrentThread();
         for (int i = 0; i < times; i++)
         {
-            long begin = Stopwatch.GetTimestamp();
+            long start = Stopwatch.GetTimestamp();
             run();
-            samples[i] = Stopwatch.GetElapsedTime(begin).TotalMilliseconds;
-            after?.Invoke();
+            samples[i] = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            cleanUp?.Invoke();
         }
         long bytes = (GC.GetAllocatedBytesForCurrentThread() - before) / times;
         Array.Sort(samples);
         return (samples[times / 2], bytes);
     }
 
-    /// <summary>Kilobytes. The town is another one on each visit, and up to a megabyte larger or smaller: the least of ten tells.</summary>
+    /// <summary>
+    /// Returns how much the heap has grown after 20 runs, in KB. The town has a random layout on each visit, which changes the heap size by up to 1 MB, so both
+    /// sizes are the minimum of ten measurements.
+    /// </summary>
     public static double HeapGrowth(Action run)
     {
-        long before = Least();
+        long before = MinHeapSize();
         for (int i = 0; i < 10; i++) run();
-        return (Least() - before) / 1024.0;
+        return (MinHeapSize() - before) / 1024.0;
 
-        long Least() => Enumerable.Range(0, 10).Min(_ =>
+        long MinHeapSize() => Enumerable.Range(0, 10).Min(_ =>
         {
             run();
             return GC.GetTotalMemory(forceFullCollection: true);
         });
     }
 
-    /// <summary>Milliseconds that all cores together spend on one run: others on the machine hardly change it.</summary>
-    public static double Work(Action run, int times)
+    /// <summary>Returns the CPU time of one run in milliseconds, summed over all cores. Other processes on the machine hardly affect it.</summary>
+    public static double CpuTime(Action run, int times)
     {
-        using var self = Process.GetCurrentProcess();
-        var before = self.TotalProcessorTime;
+        using var process = Process.GetCurrentProcess();
+        var before = process.TotalProcessorTime;
         for (int i = 0; i < times; i++) run();
-        self.Refresh();
-        return (self.TotalProcessorTime - before).TotalMilliseconds / times;
+        process.Refresh();
+        return (process.TotalProcessorTime - before).TotalMilliseconds / times;
     }
 }

@@ -6,41 +6,41 @@ using Kestry.KestryNetwork;
 
 namespace Bench;
 
-/// <summary>What the maker's network costs a game that has nothing to show.</summary>
+/// <summary>The cost of the publisher's network services for a game that is offline and has nothing to show.</summary>
 public static class Network
 {
     [Measure]
-    public static void Start()
+    public static void Startup()
     {
-        Begin(static (_, _) => { });                         // the game is compiled before it starts, this is not
+        StartServices(static (_, _) => { });                         // warm-up: the game's code is compiled in advance, but the code of this benchmark is not
         Statics.Reset();
-        Begin(static (name, milliseconds) => Measurements.Report(name + " starts", milliseconds, "ms", 5));
+        StartServices(static (name, milliseconds) => Measurements.Report(name + " startup", milliseconds, "ms", 5));
 
         var (milliseconds, bytes) = Measurements.Time(static () =>
         {
             AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
             AdvertisementHelper.ShowAdvertisement("EnterZone");
         });
-        Measurements.Report("a refused advertisement", milliseconds, "ms", 0.01);
-        Measurements.Report("a refused advertisement", bytes, "B", 500);
+        Measurements.Report("advertising: refused advertisement", milliseconds, "ms", 0.01);
+        Measurements.Report("advertising: refused advertisement, allocated", bytes, "bytes", 500);
     }
 
-    private static void Begin(Action<string, double> say)
+    private static void StartServices(Action<string, double> report)
     {
         KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
         Kestry.StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         foreach (var module in (string[])["SaveManager", "Platforms", "Authentication", "Permissions", "Hardware", "Configurations", "Localization", "Analytics"]) Resources.Load<ModuleInitializer>("Modules/" + module)!.Initialize();
-        Measure("network", Resources.Load<ModuleInitializer>("Modules/Network")!.Initialize, static () => KestryNetworkService.User is not null);
-        Measure("cross promotion", Resources.Load<ModuleInitializer>("Modules/CrossPromotion")!.Initialize, static () => CoreServices.Get<ICrossPromotionService>() is not null);
-        Measure("launch telemetry", Resources.Load<ScriptableAction>("Initialization/LaunchTelemetry")!.Invoke, static () => PlayTimeTrackerEvents.PlayTimeTracking is not null);
+        Measure("services: network", Resources.Load<ModuleInitializer>("Modules/Network")!.Initialize, static () => KestryNetworkService.User is not null);
+        Measure("services: cross promotion", Resources.Load<ModuleInitializer>("Modules/CrossPromotion")!.Initialize, static () => CoreServices.Get<ICrossPromotionService>() is not null);
+        Measure("services: launch telemetry", Resources.Load<ScriptableAction>("Initialization/LaunchTelemetry")!.Invoke, static () => PlayTimeTrackerEvents.PlayTimeTracking is not null);
 
-        void Measure(string name, Action start, Func<bool> isStarted)
+        void Measure(string name, Action startService, Func<bool> isStarted)
         {
-            long begin = Stopwatch.GetTimestamp();
-            start();
-            say(name, Stopwatch.GetElapsedTime(begin).TotalMilliseconds);
-            if (!isStarted()) throw new InvalidOperationException(name + " does not start");
+            long startTime = Stopwatch.GetTimestamp();
+            startService();
+            report(name, Stopwatch.GetElapsedTime(startTime).TotalMilliseconds);
+            if (!isStarted()) throw new InvalidOperationException(name + " did not start.");
         }
     }
 }

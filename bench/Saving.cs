@@ -5,7 +5,7 @@ using Kestry.Serialization.MessagePack;
 
 namespace Bench;
 
-/// <summary>What the child has reached, on its way to the disk and back.</summary>
+/// <summary>The cost of writing and reading saved games.</summary>
 public static class Saving
 {
     [Measure]
@@ -19,8 +19,8 @@ public static class Saving
             for (int i = 0; i < 2000; i++) file.Save($"Places/{i % 7}/Thing{i}", i % 3 == 0 ? i : i % 3 == 1 ? i / 7f : $"text {i}");
             var (save, _) = Measurements.Time(() => file.Save(), 200, 200);
             var (load, _) = Measurements.Time(() => new SignedSaveFile(path, "device").Load(), 200, 200);
-            Measurements.Report("saving: 2,000 keys saved", save, "ms", double.NaN);
-            Measurements.Report("saving: 2,000 keys saved and read back", save + load, "ms", 15);
+            Measurements.Report("saving: writing 2,000 keys", save, "ms", double.NaN);
+            Measurements.Report("saving: writing and reading 2,000 keys", save + load, "ms", 15);
         }
         finally
         {
@@ -41,24 +41,24 @@ public static class Saving
         {
             foreach (var record in records) serializer.ToBytes(record);
         });
-        Measurements.Report("saving: 300 records of a place written", write, "ms", 5);
-        Measurements.Report("saving: garbage of one record", bytes / 300.0, "bytes", double.NaN);
+        Measurements.Report("saving: serializing 300 proxy records", write, "ms", 5);
+        Measurements.Report("saving: serializing a proxy record, allocated", bytes / 300.0, "bytes", double.NaN);
         var stored = records.Select(serializer.ToBytes).ToArray();
         var (read, _) = Measurements.Time(() =>
         {
             foreach (var record in stored) serializer.FromBytes<ObjectProxyData>(record);
         });
-        Measurements.Report("saving: 300 records of a place read", read, "ms", double.NaN);
+        Measurements.Report("saving: deserializing 300 proxy records", read, "ms", double.NaN);
     }
 
     [Measure]
-    public static void Services()
+    public static void Service_lookup()
     {
         CoreServices.Set<IDisposable>(new MemoryStream());
         var (_, bytes) = Measurements.Time(() =>
         {
             for (int i = 0; i < 1000; i++) CoreServices.Get<IDisposable>();
         });
-        Measurements.Report("services: garbage of finding 1,000", bytes, "bytes", 1);
+        Measurements.Report("services: 1,000 lookups, allocated", bytes, "bytes", 1);
     }
 }

@@ -2,12 +2,12 @@ namespace Bench;
 
 public static class Sound
 {
-    /// <summary>32 sounds at once, mixed for ten seconds: what part of a core they take.</summary>
+    /// <summary>Mixes 32 looping sounds for ten seconds of audio. Reports the share of one CPU core.</summary>
     [Measure]
     public static void Mixing()
     {
-        foreach (var (name, channels, frequency, places, muffled) in ((string, int, int, bool, bool)[])
-                 [("stereo", 2, 48000, false, false), ("mono in the world", 1, 48000, true, false), ("resampled and muffled", 2, 44100, false, true)])
+        foreach (var (name, channels, frequency, isSpatial, isMuffled) in ((string, int, int, bool, bool)[])
+                 [("stereo", 2, 48000, false, false), ("3D mono", 1, 48000, true, false), ("resampled and low-pass filtered", 2, 44100, false, true)])
         {
             Statics.Reset();
             AudioOutput.HasDevice = true;
@@ -19,19 +19,19 @@ public static class Sound
                 var source = Objects.New($"Source {i}").Add<AudioSource>();
                 source.Clip = new AudioClip("Noise", noise, channels, frequency);
                 source.Loop = true;
-                source.SpatialBlend = places ? 1 : 0;
+                source.SpatialBlend = isSpatial ? 1 : 0;
                 source.Transform.Position = new Vector3(i % 7, 0, i % 5);
-                if (muffled) source.Object.Add<LowPass>();
+                if (isMuffled) source.Object.Add<LowPass>();
                 source.Play();
             }
-            var heard = new float[2 * 512];
-            var (milliseconds, bytes) = Measurements.Time(() => AudioOutput.Pull(heard), times: 940, warmUp: 400);
-            Measurements.Report($"32 voices, {name}: of a core", milliseconds / (1000.0 * 512 / 48000) * 100, "%", 2);
-            Measurements.Report($"32 voices, {name}: garbage a block", bytes, "bytes", 0);
+            var buffer = new float[2 * 512];
+            var (milliseconds, bytes) = Measurements.Time(() => AudioOutput.Pull(buffer), times: 940, warmUp: 400);
+            Measurements.Report($"sound: mixing 32 voices ({name}), CPU load", milliseconds / (1000.0 * 512 / 48000) * 100, "%", 2);
+            Measurements.Report($"sound: mixing 32 voices ({name}), allocated", bytes, "bytes", 0);
         }
     }
 
-    /// <summary>A loop of 30 s, decoded as a whole.</summary>
+    /// <summary>Decodes a whole music loop of 30 s.</summary>
     [Measure]
     public static void Decoding()
     {
@@ -44,6 +44,6 @@ public static class Sound
             source.Play();
             clip.Unload();
         }, times: 20, warmUp: 3);
-        Measurements.Report("30 s of music decoded", milliseconds, "ms", double.NaN);
+        Measurements.Report("sound: decoding 30 s of music", milliseconds, "ms", double.NaN);
     }
 }

@@ -4,34 +4,37 @@ namespace Bench;
 
 public static class Video
 {
-    /// <summary>A frame of a cartoon in 1280x720, from the file to the texture: many shapes with gradients, quality 85.</summary>
+    /// <summary>
+    /// Plays a cartoon of 1280x720 pixels and measures a frame from the file to the texture. Each frame has many shapes with gradients, and is a JPEG image of
+    /// quality 85.
+    /// </summary>
     [Measure]
     public static void Decoding()
     {
-        var name = Path.GetTempFileName();
-        using (var film = new VideoWriter(name, 1280, 720, 30))
+        var path = Path.GetTempFileName();
+        using (var writer = new VideoWriter(path, 1280, 720, 30))
         using (var surface = SKSurface.Create(new SKImageInfo(1280, 720)))
             for (int i = 0; i < 30; i++)
             {
-                Draw(surface.Canvas, i);
+                DrawFrame(surface.Canvas, i);
                 using var image = surface.Snapshot();
                 using var jpeg = image.Encode(SKEncodedImageFormat.Jpeg, 85);
-                film.Add(jpeg.AsSpan());
+                writer.Add(jpeg.AsSpan());
             }
         FrameLoop.WaitsForWork = true;
         var player = Objects.New("Screen").Add<VideoPlayer>();
-        player.Clip = new VideoClip(name);
+        player.Clip = new VideoClip(path);
         player.Looping = true;
         player.Play();
         var (milliseconds, bytes) = Measurements.Time(() => FrameLoop.Step(1 / 30f), times: 120, warmUp: 60);
         player.Stop();
         FrameLoop.WaitsForWork = false;
-        Measurements.Report("a film frame of 1280x720, decoded and shown", milliseconds, "ms", 8);
-        Measurements.Report("a film frame: garbage", bytes, "bytes", double.NaN);
-        File.Delete(name);
+        Measurements.Report("video: playing a frame of 1280x720", milliseconds, "ms", 8);
+        Measurements.Report("video: playing a frame, allocated", bytes, "bytes", double.NaN);
+        File.Delete(path);
     }
 
-    private static void Draw(SKCanvas canvas, int frame)
+    private static void DrawFrame(SKCanvas canvas, int frame)
     {
         var dice = new Random(1);
         canvas.Clear(new SKColor(0xFFAFD6E4));

@@ -1,82 +1,82 @@
 namespace Playthrough.Tests;
 
-/// <summary>Somebody who looks for a fault opens the panel over the game.</summary>
+/// <summary>Uses the developers' panel while the game is running.</summary>
 public sealed class DevToolsTests : IDisposable
 {
-    private readonly string player = PlayedProgram.NewPlayer();
+    private readonly string userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(player, true);
+    public void Dispose() => Directory.Delete(userFolder, true);
 
     [Fact]
-    public void Three_clicks_and_a_code_lead_anywhere()
+    public void Developers_panel_needs_three_clicks_and_a_code()
     {
-        bool hasCode = false;
-        using (var play = new PlayedProgram(player, "developer=12345"))
+        bool wasCodeRequested = false;
+        using (var game = new GameProcess(userFolder, "developer=12345"))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            Open(play, "Spawn Points");
-            Assert.True(hasCode, "nobody asked for the code");
-            play.Keep("panel");
-            play.Tap("BeachCenterSpawnPoint");
-            play.AwaitPlace("Beach");
-            play.Tap("FriendTray/Tansy");
-            play.Await("friend: Tansy");
+            game.AwaitView("LANDING_PAGE");
+            OpenTab(game, "Spawn Points");
+            Assert.True(wasCodeRequested, "The panel opened without asking for the code");
+            game.SaveScreenshot("panel");
+            game.Tap("BeachCenterSpawnPoint");
+            game.AwaitLocation("Beach");
+            game.Tap("FriendTray/Tansy");
+            game.Await("friend: Tansy");
 
-            Open(play, "Spawn Points");
-            play.Tap("BeachTownAccessSpawnPoint");
-            play.Await("loading screen: shown");
-            play.Await("loading screen: hidden");
-            play.Await(() => play.Distance("BeachTownAccessSpawnPoint") < 2, "the friend is somewhere else");
+            OpenTab(game, "Spawn Points");
+            game.Tap("BeachTownAccessSpawnPoint");
+            game.Await("loading screen: shown");
+            game.Await("loading screen: hidden");
+            game.Await(() => game.Distance("BeachTownAccessSpawnPoint") < 2, "The character was not moved to the spawn point");
 
-            Open(play, "Console");
-            play.Tap("LockPanel");
-            play.Await(() =>
+            OpenTab(game, "Console");
+            game.Tap("LockPanel");
+            game.Await(() =>
             {
-                if (play.Last("screen") == "SLMBEACH_STAGE") return true;
-                play.Press("Escape");
-                play.Wait(2);
+                if (game.LastValue("screen") == "SLMBEACH_STAGE") return true;
+                game.PressKey("Escape");
+                game.Wait(2);
                 return false;
-            }, "the map stays open under the panel");
-            play.StepTowards("BeachCenterSpawnPoint");
-            play.Keep("locked");
+            }, "The map stayed open under the panel");
+            game.WalkTowards("BeachCenterSpawnPoint");
+            game.SaveScreenshot("locked");
 
-            Open(play, "Statistics");
-            play.Tap("Draw Calls Count");
-            play.Tap("StatisticsFromLaunch/Knob");
-            play.Tap("ShowChosen");
-            play.Tap("TakePicture");
-            play.Await(() => File.Exists(play.Last("Info: Screenshot saved")), "there is no picture");
-            play.End();
+            OpenTab(game, "Statistics");
+            game.Tap("Draw Calls Count");
+            game.Tap("StatisticsFromLaunch/Knob");
+            game.Tap("ShowChosen");
+            game.Tap("TakePicture");
+            game.Await(() => File.Exists(game.LastValue("Info: Screenshot saved")), "No screenshot was saved");
+            game.Terminate();
         }
 
-        using (var play = new PlayedProgram(player))
+        using (var game = new GameProcess(userFolder))
         {
-            play.AwaitStill("StatisticsRow(Clone)");
-            play.Keep("statistics");
-            play.AwaitScreen("LANDING_PAGE");
-            play.ClickCorner();
-            play.Wait(2);
-            Assert.NotEqual("Please Enter Access Code", play.Read("AgeGate/Title"));
-            Assert.False(play.Sees("TabChoice"));
-            play.CheckForErrors();
+            game.AwaitStill("StatisticsRow(Clone)");
+            game.SaveScreenshot("statistics");
+            game.AwaitView("LANDING_PAGE");
+            game.ClickCorner();
+            game.Wait(2);
+            Assert.NotEqual("Please Enter Access Code", game.ReadText("AgeGate/Title"));
+            Assert.False(game.IsVisible("TabChoice"));
+            game.CheckForErrors();
         }
 
-        // The corner holds buttons of the game, too. What they open may take so long that the next clicks come too late.
-        void Open(PlayedProgram play, string tab)
+        // The corner has buttons of the game too. Opening their views may take so long that the remaining clicks are too late.
+        void OpenTab(GameProcess game, string tab)
         {
-            play.Await(() =>
+            game.Await(() =>
             {
-                if (play.Sees("Shield")) return true;
-                play.ClickCorner();
-                play.Wait(2);
-                if (play.Read("AgeGate/Title") != "Please Enter Access Code") return false;
-                hasCode = true;
-                for (int digit = 1; digit <= 5; digit++) play.Tap("Numbers/Key" + digit);
-                play.Wait(1);
+                if (game.IsVisible("Shield")) return true;
+                game.ClickCorner();
+                game.Wait(2);
+                if (game.ReadText("AgeGate/Title") != "Please Enter Access Code") return false;
+                wasCodeRequested = true;
+                for (int digit = 1; digit <= 5; digit++) game.Tap("Numbers/Key" + digit);
+                game.Wait(1);
                 return false;
-            }, "the panel does not open");
-            play.TapUntil("TabChoice", () => play.Sees("Options/" + tab));
-            play.Tap("Options/" + tab);
+            }, "The panel did not open");
+            game.TapUntil("TabChoice", () => game.IsVisible("Options/" + tab));
+            game.Tap("Options/" + tab);
         }
     }
 }

@@ -5,182 +5,182 @@ using Servers;
 
 namespace Playthrough.Tests;
 
-/// <summary>The real program with the servers of its maker, both on this machine.</summary>
+/// <summary>Runs the real game together with the publisher's servers, all on this machine.</summary>
 public sealed class DevelopmentServersTests : IDisposable
 {
-    private readonly string data = Directory.CreateTempSubdirectory("joined-").FullName;
-    private readonly string documents, one, other;
-    private readonly ConcurrentQueue<string> calls = [];
+    private readonly string testFolder = Directory.CreateTempSubdirectory("joined-").FullName;
+    private readonly string documents, firstDevice, secondDevice;
+    private readonly ConcurrentQueue<string> events = [];
     private readonly PublisherServers servers;
     private readonly LocalHttpServer listener;
 
     public DevelopmentServersTests()
     {
-        documents = Directory.CreateDirectory(Path.Combine(data, "source", "Documents")).FullName;
-        (one, other) = (Path.Combine(data, "one"), Path.Combine(data, "other"));
-        var written = Path.Combine(PlayedProgram.FindRoot(), "tests", "Servers");
-        foreach (var room in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(data, "source", room), Path.Combine(written, room));
-        foreach (var file in Directory.GetFiles(Path.Combine(written, "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
-        DevelopmentServers.Folder = Path.Combine(data, "Kestry servers");
+        documents = Directory.CreateDirectory(Path.Combine(testFolder, "source", "Documents")).FullName;
+        (firstDevice, secondDevice) = (Path.Combine(testFolder, "one"), Path.Combine(testFolder, "other"));
+        var serverFiles = Path.Combine(GameProcess.FindRoot(), "tests", "Servers");
+        foreach (var folder in (string[])["Creatives", "Pages"]) Directory.CreateSymbolicLink(Path.Combine(testFolder, "source", folder), Path.Combine(serverFiles, folder));
+        foreach (var file in Directory.GetFiles(Path.Combine(serverFiles, "Documents"))) File.Copy(file, Path.Combine(documents, Path.GetFileName(file)));
+        DevelopmentServers.Folder = Path.Combine(testFolder, "Kestry servers");
         servers = new PublisherServers(Path.GetDirectoryName(documents)!);
-        servers.Events.Received += (name, _) => calls.Enqueue("event " + name);
-        listener = servers.Open(told: Note);
+        servers.Events.Received += (name, _) => events.Enqueue("event " + name);
+        listener = servers.Open(told: AddEvent);
     }
 
-    private void Note(HostRequest call, HostResponse answer) => calls.Enqueue($"{call.Method} {call.Address.AbsolutePath} {answer.Status}");
+    private void AddEvent(HostRequest request, HostResponse response) => events.Enqueue($"{request.Method} {request.Address.AbsolutePath} {response.Status}");
 
     public void Dispose()
     {
         listener.Dispose();
-        Directory.Delete(data, true);
+        Directory.Delete(testFolder, true);
     }
 
     [Fact]
-    public void What_the_servers_say_counts_and_what_they_keep_comes_back()
+    public void Server_configuration_is_applied_and_player_data_restored()
     {
-        App.UserFolder = one;
+        App.UserFolder = firstDevice;
         Preferences.Set("FtuxCompleted", 1);
         Scribe.Finish();
-        Speak("de");
-        Play(one, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
+        SetLanguage("de");
+        PlayUntil(firstDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event FirstInstall", "event Launch");
 
-        Speak("fr");
+        SetLanguage("fr");
         servers.HasInvalidSignatures = true;
-        Play(one, "de", "GET /query 200");
-        Play(one, "de", "GET /query 200");
+        PlayUntil(firstDevice, "de", "GET /query 200");
+        PlayUntil(firstDevice, "de", "GET /query 200");
 
         servers.HasInvalidSignatures = false;
-        Assert.True(Backup.Restore(one, other) > 1);
-        Play(other, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event Reinstall", "event Launch");
-        App.UserFolder = other;
+        Assert.True(Backup.Restore(firstDevice, secondDevice) > 1);
+        PlayUntil(secondDevice, "en", "GET /query 200", "GET /accounts 200", "PUT /accounts 200", "event Reinstall", "event Launch");
+        App.UserFolder = secondDevice;
         Assert.Equal(1, Preferences.GetInt("FtuxCompleted"));
     }
 
     [Fact]
-    public void A_download_that_closing_the_game_has_broken_off_goes_on_at_the_next_start()
+    public void Interrupted_download_resumes_at_the_next_start()
     {
-        var song = Path.Combine(data, "source", "Content", "song.mp3");
-        var here = Path.Combine(one, "files", "Content", "song.mp3");
-        var part = Path.Combine(one, "files", "Content", "Temp", "song.mp3");
+        var song = Path.Combine(testFolder, "source", "Content", "song.mp3");
+        var downloadedFile = Path.Combine(firstDevice, "files", "Content", "song.mp3");
+        var partialFile = Path.Combine(firstDevice, "files", "Content", "Temp", "song.mp3");
         File.WriteAllText(song, "a short one");
-        using (var play = Begin("fetch=song.mp3"))
+        using (var game = StartGame("fetch=song.mp3"))
         {
-            play.Await("Info: song.mp3: downloaded");
-            play.End();
+            game.Await("Info: song.mp3: downloaded");
+            game.Terminate();
         }
-        var next = new byte[30_000_000];
-        new Random(1).NextBytes(next);
-        File.WriteAllBytes(song, next);
+        var newSong = new byte[30_000_000];
+        new Random(1).NextBytes(newSong);
+        File.WriteAllBytes(song, newSong);
         listener.Dispose();
-        using var slow = servers.Open(speed: 8000, Note);
-        using (var play = Begin())
+        using var slowListener = servers.Open(speed: 8000, AddEvent);
+        using (var game = StartGame())
         {
-            Await(() => new FileInfo(part) is { Exists: true, Length: > 5_000_000 }, play);
-            play.End();
+            Await(() => new FileInfo(partialFile) is { Exists: true, Length: > 5_000_000 }, game);
+            game.Terminate();
         }
-        Assert.InRange(new FileInfo(part).Length, 5_000_000, next.Length - 1);
-        Assert.Equal("a short one", File.ReadAllText(here));
-        using (var play = Begin())
+        Assert.InRange(new FileInfo(partialFile).Length, 5_000_000, newSong.Length - 1);
+        Assert.Equal("a short one", File.ReadAllText(downloadedFile));
+        using (var game = StartGame())
         {
-            Await(() => new FileInfo(here).Length == next.Length, play);
-            play.End();
+            Await(() => new FileInfo(downloadedFile).Length == newSong.Length, game);
+            game.Terminate();
         }
-        Assert.Equal(next, File.ReadAllBytes(here));
-        Assert.Contains(calls, static call => call.StartsWith("GET /content/") && call.EndsWith("song.mp3 206"));
-        Assert.False(File.Exists(part));
+        Assert.Equal(newSong, File.ReadAllBytes(downloadedFile));
+        Assert.Contains(events, static entry => entry.StartsWith("GET /content/") && entry.EndsWith("song.mp3 206"));
+        Assert.False(File.Exists(partialFile));
     }
 
     [Fact]
-    public void A_parent_comes_from_the_map_to_the_page_of_another_toy_and_back()
+    public void Parent_opens_web_pages_of_promoted_apps_and_returns_to_the_game()
     {
-        App.UserFolder = one;
+        App.UserFolder = firstDevice;
         Preferences.Set("FtuxCompleted", 1);
         Scribe.Finish();
-        using (var play = Begin())
+        using (var game = StartGame())
         {
-            play.AwaitScreen("LEGAL_PROMPT");
-            play.Tap("Yes");
-            play.GoOutWith("Tansy");
-            play.Tap("MapButton");
-            play.AwaitScreen("WORLD_MAP");
+            game.AwaitView("LEGAL_PROMPT");
+            game.Tap("Yes");
+            game.EnterTownWith("Tansy");
+            game.Tap("MapButton");
+            game.AwaitView("WORLD_MAP");
 
-            play.Tap("Toys/Face");
-            play.AwaitScreen("MORE_APPS_BUTTON_VERIFICATION");
-            play.AnswerNumbers(isRight: true);
-            play.AwaitStill("Shelf/Close");
-            play.Keep("shelf");
-            play.Tap("MGA/Icon");
-            play.AwaitScreen("AGE_GATE");
-            play.AnswerShirts(isRight: true);
-            Check(play.AwaitPage(), "Moss Garage");
-            play.Tap("Shelf/Close");
-            play.AwaitStill("Toys/Face");                    // it is back, and so is the map
-            play.Tap("WorldMap/Beach");
-            play.AwaitPlace("Beach");
-            play.End();
+            game.Tap("Toys/Face");
+            game.AwaitView("MORE_APPS_BUTTON_VERIFICATION");
+            game.AnswerNumbers(isRight: true);
+            game.AwaitStill("Shelf/Close");
+            game.SaveScreenshot("shelf");
+            game.Tap("MGA/Icon");
+            game.AwaitView("AGE_GATE");
+            game.AnswerShirts(isRight: true);
+            CheckWebPage(game.AwaitWebPage(), "Moss Garage");
+            game.Tap("Shelf/Close");
+            game.AwaitStill("Toys/Face");                    // the button and the map are visible again
+            game.Tap("WorldMap/Beach");
+            game.AwaitLocation("Beach");
+            game.Terminate();
         }
-        using (var play = Begin())
+        using (var game = StartGame())
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Tray/Tab");
-            play.AwaitStill("Tray/PPO");
-            play.Keep("drawer");
-            play.Tap("Tray/PPO");
-            play.AwaitScreen("AGE_GATE");
-            play.AnswerShirts(isRight: false);
-            play.Press("Escape");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Tap("Tray/PPO");
-            play.AwaitScreen("AGE_GATE");
-            play.AnswerShirts(isRight: true);
-            Check(play.AwaitPage(), "Pebble Post");
+            game.AwaitView("LANDING_PAGE");
+            game.Tap("Tray/Tab");
+            game.AwaitStill("Tray/PPO");
+            game.SaveScreenshot("drawer");
+            game.Tap("Tray/PPO");
+            game.AwaitView("AGE_GATE");
+            game.AnswerShirts(isRight: false);
+            game.PressKey("Escape");
+            game.AwaitView("LANDING_PAGE");
+            game.Tap("Tray/PPO");
+            game.AwaitView("AGE_GATE");
+            game.AnswerShirts(isRight: true);
+            CheckWebPage(game.AwaitWebPage(), "Pebble Post");
             listener.Dispose();
-            play.AwaitGone("Tray/Tab");                      // without the servers there is nothing to show
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.CheckForErrors();
+            game.AwaitHidden("Tray/Tab");                      // cross-promotion needs the servers
+            game.Tap("Play");
+            game.AwaitLocation("SaltmereBay");
+            game.CheckForErrors();
         }
     }
 
-    private static void Check(string address, string toy)
+    private static void CheckWebPage(string address, string title)
     {
-        using var browser = new HttpClient();
-        var page = browser.GetStringAsync(address).GetAwaiter().GetResult();
-        Assert.Contains($"<h1>{toy}</h1>", page);
+        using var client = new HttpClient();
+        var page = client.GetStringAsync(address).GetAwaiter().GetResult();
+        Assert.Contains($"<h1>{title}</h1>", page);
         Assert.Contains("This is an example.", page);
     }
 
-    private PlayedProgram Begin(params string[] options)
+    private GameProcess StartGame(params string[] options)
     {
-        calls.Clear();
-        return new PlayedProgram(data, ["servers=yes", "player=" + one, .. options]);
+        events.Clear();
+        return new GameProcess(testFolder, ["servers=yes", "player=" + firstDevice, .. options]);
     }
 
-    private void Await(Func<bool> isSo, PlayedProgram play)
+    private void Await(Func<bool> condition, GameProcess game)
     {
-        play.Await(isSo, "it did not happen");
-        play.CheckForErrors();
+        game.Await(condition, "The expected change did not happen");
+        game.CheckForErrors();
     }
 
-    /// <summary>The document by which the game chooses its language.</summary>
-    private void Speak(string language) => File.WriteAllText(Path.Combine(documents, "SaveManager.json"),
+    /// <summary>Writes the remote configuration that sets the language of the game.</summary>
+    private void SetLanguage(string language) => File.WriteAllText(Path.Combine(documents, "SaveManager.json"),
         $$$"""{"SaveManagerOverrides": {"com.kestry.saving.cloud.CloudSavingActive": 1, "Kestry.Localization.Configurations.UserPreferences.PreferredLocale": "{{{language}}}"}}""");
 
-    private void Play(string player, string language, params string[] awaited)
+    private void PlayUntil(string userFolder, string language, params string[] expectedEvents)
     {
-        calls.Clear();
-        using var play = new PlayedProgram(data, "servers=yes", "player=" + player);
-        play.Await("language: " + language);
-        if (awaited.Any(IsEvent))
+        events.Clear();
+        using var game = new GameProcess(testFolder, "servers=yes", "player=" + userFolder);
+        game.Await("language: " + language);
+        if (expectedEvents.Any(IsEvent))
         {
-            play.AwaitScreen("LEGAL_PROMPT");
-            Assert.DoesNotContain(calls, IsEvent);           // events stay on the device until a parent has confirmed the notice
-            play.Tap("Yes");
+            game.AwaitView("LEGAL_PROMPT");
+            Assert.DoesNotContain(events, IsEvent);           // events stay on the device until a parent has accepted the legal notice
+            game.Tap("Yes");
         }
-        foreach (var call in awaited) Await(() => calls.Contains(call), play);
-        PlayedProgram.Pause(0.5);                            // the last answer arrives
-        play.End();
+        foreach (var entry in expectedEvents) Await(() => events.Contains(entry), game);
+        GameProcess.Pause(0.5);                            // for the last response
+        game.Terminate();
     }
 
-    private static bool IsEvent(string call) => call.StartsWith("event ", StringComparison.Ordinal);
+    private static bool IsEvent(string entry) => entry.StartsWith("event ", StringComparison.Ordinal);
 }

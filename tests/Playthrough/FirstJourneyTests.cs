@@ -1,82 +1,82 @@
 namespace Playthrough.Tests;
 
-/// <summary>What a child does on the first evening with the game, and on the second.</summary>
+/// <summary>Plays the first two sessions of a player who knows the tutorial.</summary>
 public sealed class FirstJourneyTests : IDisposable
 {
-    private readonly string player = PlayedProgram.NewPlayer();
+    private readonly string userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(player, true);
+    public void Dispose() => Directory.Delete(userFolder, true);
 
     [Fact]
-    public void From_the_splash_into_the_town_to_the_beach_and_home()
+    public void Player_travels_to_the_beach_and_back_and_a_moved_barrel_stays()
     {
-        Vector3 barrel;
-        using (var play = new PlayedProgram(player))
+        Vector3 initialPosition;
+        using (var game = new GameProcess(userFolder))
         {
-            play.AwaitScreen("LANDING_PAGE");
-            play.Keep("landing-page");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Keep("choosing");
-            play.Tap("FriendTray/Tansy");
-            play.Await("friend: Tansy");
-            play.Await("step: stands");
-            play.Keep("town");
+            game.AwaitView("LANDING_PAGE");
+            game.SaveScreenshot("landing-page");
+            game.Tap("Play");
+            game.AwaitLocation("SaltmereBay");
+            game.SaveScreenshot("choosing");
+            game.Tap("FriendTray/Tansy");
+            game.Await("friend: Tansy");
+            game.Await("step: stands");
+            game.SaveScreenshot("town");
 
-            play.StepTowards("SquareBench");
-            play.Keep("bench");
+            game.WalkTowards("SquareBench");
+            game.SaveScreenshot("bench");
 
-            play.Tap("FriendTray/Tansy");                    // opens the faces
-            play.Tap("FriendTray/Garrow");
-            play.Await("friend: Garrow");
+            game.Tap("FriendTray/Tansy");                    // opens the tray with the other characters
+            game.Tap("FriendTray/Garrow");
+            game.Await("friend: Garrow");
 
-            play.Tap("MapButton");
-            play.AwaitScreen("WORLD_MAP");
-            play.Keep("map");
-            play.Tap("WorldMap/Beach");
-            play.AwaitPlace("Beach");
-            play.Keep("beach");
+            game.Tap("MapButton");
+            game.AwaitView("WORLD_MAP");
+            game.SaveScreenshot("map");
+            game.Tap("WorldMap/Beach");
+            game.AwaitLocation("Beach");
+            game.SaveScreenshot("beach");
 
-            play.WalkTo("SaltmereBay");
-            play.Keep("back-in-town");
+            game.TakeExitTo("SaltmereBay");
+            game.SaveScreenshot("back-in-town");
 
-            play.OpenMap();                                  // on foot she would come by the gate, and a step could end there
-            play.Tap("WorldMap/SaltmereBay");
-            play.AwaitScreen("SALTMEREBAY_STAGE");
-            play.StepTowards("BarrelCoral1");
-            barrel = play.Place("BarrelCoral1");
-            play.Carry("BarrelCoral1", towards: "TownCenterSpawnPoint");
-            play.LoseScreen();
+            game.OpenMap();                                  // on foot, the character would pass an exit, and could leave the town
+            game.Tap("WorldMap/SaltmereBay");
+            game.AwaitView("SALTMEREBAY_STAGE");
+            game.WalkTowards("BarrelCoral1");
+            initialPosition = game.GetPosition("BarrelCoral1");
+            game.Carry("BarrelCoral1", towards: "TownCenterSpawnPoint");
+            game.CloseDisplay();
         }
 
-        using (var play = new PlayedProgram(player))
+        using (var game = new GameProcess(userFolder))
         {
-            play.AwaitScreen("LANDING_PAGE");                // the film is known
-            play.Await("voice: VO_WELCOME");                 // who cannot read waits until she is told what to do
-            play.Await("voice: VO_LANDING");
-            play.Tap("Play");
-            play.AwaitPlace("SaltmereBay");
-            play.Await("voice: VO_FRIEND_CHOOSE");
-            play.Tap("FriendTray/Tansy");
-            play.Await("voice: VO_FRIEND_TANSY");
-            play.Await("voice: VO_IDEA_TOYS");
-            play.StepTowards("SquareBench");
-            var put = play.Place("BarrelCoral1");            // where the hand held it at last
-            Assert.True(Vector3.Distance(put, barrel) > 0.5f, "the barrel is back at its first place");
-            Assert.InRange(put.Y, -0.1f, 0.4f);              // on the ground, also if somebody has knocked it over
+            game.AwaitView("LANDING_PAGE");                // the intro video is not shown again
+            game.Await("voice: VO_WELCOME");                 // voiceovers tell children who can't read yet what to do
+            game.Await("voice: VO_LANDING");
+            game.Tap("Play");
+            game.AwaitLocation("SaltmereBay");
+            game.Await("voice: VO_FRIEND_CHOOSE");
+            game.Tap("FriendTray/Tansy");
+            game.Await("voice: VO_FRIEND_TANSY");
+            game.Await("voice: VO_IDEA_TOYS");
+            game.WalkTowards("SquareBench");
+            var position = game.GetPosition("BarrelCoral1");            // where it was held last
+            Assert.True(Vector3.Distance(position, initialPosition) > 0.5f, "The barrel has returned to its initial position");
+            Assert.InRange(position.Y, -0.1f, 0.4f);              // on the ground, even if a character has knocked it over
 
             Leave("leaving-town");
-            play.AwaitScreen("LANDING_PAGE");
-            play.Await("loading screen: hidden");
+            game.AwaitView("LANDING_PAGE");
+            game.Await("loading screen: hidden");
             Leave("leaving");
-            play.AwaitEnd();
+            game.AwaitExit();
 
-            void Leave(string picture)
+            void Leave(string screenshot)
             {
-                play.Press("Escape");
-                play.AwaitScreen("QUIT_PROMPT");
-                play.Keep(picture);
-                play.Tap("Leave");
+                game.PressKey("Escape");
+                game.AwaitView("QUIT_PROMPT");
+                game.SaveScreenshot(screenshot);
+                game.Tap("Leave");
             }
         }
     }

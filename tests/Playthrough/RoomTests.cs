@@ -2,66 +2,66 @@ using System.Globalization;
 
 namespace Playthrough.Tests;
 
-/// <summary>A rainy afternoon in the palace.</summary>
+/// <summary>Furnishes and paints the room.</summary>
 public sealed class RoomTests : IDisposable
 {
     private const string Sofa = "Furniture_Sofa_01(Clone)", Table = "Furniture_CoffeeTable_01(Clone)", Lantern = "Decor_Lantern_01(Clone)";
 
-    private readonly string player = PlayedProgram.NewPlayer();
+    private readonly string userFolder = GameProcess.CreatePlayerFolder();
 
-    public void Dispose() => Directory.Delete(player, true);
+    public void Dispose() => Directory.Delete(userFolder, true);
 
-    /// <summary>Metres to the right of the room's middle.</summary>
-    private static double PlaceOf(string thing, PlayedProgram play) =>
-        double.Parse(play.Things().Split(", ").Single(told => told.Contains(thing)).Split(' ')[1], CultureInfo.InvariantCulture);
+    /// <summary>Returns the position of an item in metres to the right of the room's centre.</summary>
+    private static double GetItemX(string item, GameProcess game) =>
+        double.Parse(game.GetRoomItems().Split(", ").Single(description => description.Contains(item)).Split(' ')[1], CultureInfo.InvariantCulture);
 
     [Fact]
-    public void A_room_is_furnished_and_stays_so()
+    public void Player_furnishes_the_room_and_finds_it_unchanged_later()
     {
-        string furnished;
-        using (var play = new PlayedProgram(player))
+        string itemsBefore;
+        using (var game = new GameProcess(userFolder))
         {
-            play.GoOutWith("Tansy");
-            play.WalkTo("CrystalLumenhall");
-            play.Keep("room-empty");
+            game.EnterTownWith("Tansy");
+            game.TakeExitTo("CrystalLumenhall");
+            game.SaveScreenshot("room-empty");
 
-            play.Tap("Furniture");
-            play.Furnish("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
-            play.Tap(Sofa);                                  // turns
-            play.Furnish("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", aside: 0.2);
-            play.Tap("FurnitureTray/Furniture_Stool_01");
-            play.Tap("Decorations");
-            play.Furnish("DecorationTray/Decor_Lantern_01", onto: Table, aside: 0.035);
-            var (table, lantern) = (PlaceOf("CoffeeTable", play), PlaceOf("Lantern", play));
-            play.Furnish(Table, onto: "Carpet", aside: 0.28, grip: 0.04);  // and what stands on it
-            Assert.NotEqual(table, PlaceOf("CoffeeTable", play));
-            Assert.Equal(lantern - table, PlaceOf("Lantern", play) - PlaceOf("CoffeeTable", play), 0.25);
-            play.Tap("Friends");
-            play.Furnish("CharacterTray/Character_Tansy", onto: Sofa);
-            play.Keep("room-furnished");
+            game.Tap("Furniture");
+            game.DragInRoom("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
+            game.Tap(Sofa);                                  // rotates it
+            game.DragInRoom("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", offsetX: 0.2);
+            game.Tap("FurnitureTray/Furniture_Stool_01");
+            game.Tap("Decorations");
+            game.DragInRoom("DecorationTray/Decor_Lantern_01", onto: Table, offsetX: 0.035);
+            var (tableX, lanternX) = (GetItemX("CoffeeTable", game), GetItemX("Lantern", game));
+            game.DragInRoom(Table, onto: "Carpet", offsetX: 0.28, gripOffsetY: 0.04);  // also moves the lantern on the table
+            Assert.NotEqual(tableX, GetItemX("CoffeeTable", game));
+            Assert.Equal(lanternX - tableX, GetItemX("Lantern", game) - GetItemX("CoffeeTable", game), 0.25);
+            game.Tap("Friends");
+            game.DragInRoom("CharacterTray/Character_Tansy", onto: Sofa);
+            game.SaveScreenshot("room-furnished");
 
-            play.Tap("Paints");
-            play.Furnish("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
-            play.Furnish("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
-            play.Keep("room-painted");
-            play.Furnish(Sofa, onto: "Chest", grip: 0.1);       // by its arm, with Tansy
-            furnished = play.Things();
-            Assert.DoesNotContain("Sofa", furnished);
-            Assert.DoesNotContain("Tansy", furnished);
-            play.Tap("CloseButton");
-            play.AwaitStill("EditButton");
-            play.Keep("room-lived-in");
-            play.CheckForErrors();
-        }                                                    // killed
+            game.Tap("Paints");
+            game.DragInRoom("TextureTray/T_Pattern_Stars_01", onto: "MiddleWall(Clone)");
+            game.DragInRoom("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
+            game.SaveScreenshot("room-painted");
+            game.DragInRoom(Sofa, onto: "Chest", gripOffsetY: 0.1);       // held by its armrest; Tansy, who sits on it, is removed too
+            itemsBefore = game.GetRoomItems();
+            Assert.DoesNotContain("Sofa", itemsBefore);
+            Assert.DoesNotContain("Tansy", itemsBefore);
+            game.Tap("CloseButton");
+            game.AwaitStill("EditButton");
+            game.SaveScreenshot("room-lived-in");
+            game.CheckForErrors();
+        }                                                    // the game is killed
 
-        using (var play = new PlayedProgram(player))
+        using (var game = new GameProcess(userFolder))
         {
-            play.GoOutWith("Brisa");
-            play.Travel("CrystalLumenhall");
-            Assert.Equal(furnished, play.Things());
-            play.Tap("Furniture");
-            play.AwaitStill("FurnitureTray/Furniture_Sofa_01");
-            play.CheckForErrors();
+            game.EnterTownWith("Brisa");
+            game.TravelByMap("CrystalLumenhall");
+            Assert.Equal(itemsBefore, game.GetRoomItems());
+            game.Tap("Furniture");
+            game.AwaitStill("FurnitureTray/Furniture_Sofa_01");
+            game.CheckForErrors();
         }
     }
 }

@@ -3,18 +3,18 @@ using Kestry.Saving;
 
 namespace Bench;
 
-/// <summary>What the developers' panel costs those who play on with it.</summary>
-public static class DevToolsFigures
+/// <summary>The cost of the developers' panel for frames of the game.</summary>
+public static class DevTools
 {
     [Measure]
-    public static void Console()
+    public static void Panel_states()
     {
         KnownTypes.Add(typeof(Dashboard).Assembly);
         FrameLoop.WaitsForWork = true;
         SaveManager.PrewarmInstance();
         DashboardActivator.Initialize();
         for (int i = 0; i < 10; i++) FrameLoop.Step(1 / 60f);
-        Say("closed", lines: 0, bound: 0.1);
+        Report("closed", lines: 0, bound: 0.1);
 
         DashboardActivator.ActivateDashboard();
         for (int i = 0; i < 10; i++) FrameLoop.Step(1 / 60f);
@@ -22,20 +22,20 @@ public static class DevToolsFigures
         panel.LoadContent("Console");
         for (int i = 0; i < 10; i++) FrameLoop.Step(1 / 60f);
         Log(300);
-        Say("open with a full console", lines: 0, bound: 2);
-        Say("and 1,000 lines a second", lines: 17, bound: 16);
+        Report("with a full console", lines: 0, bound: 2);
+        Report("with 1,000 new lines a second", lines: 17, bound: 16);
 
         panel.Deactivate();
-        Say("closed again", lines: 0, bound: 0.1);
+        Report("closed again", lines: 0, bound: 0.1);
 
-        static void Say(string how, int lines, double bound)
+        static void Report(string state, int lines, double bound)
         {
             var (time, _) = Measurements.Time(() =>
             {
                 Log(lines);
                 FrameLoop.Step(1 / 60f);
             });
-            Measurements.Report($"panel: a frame, {how}", time, "ms", bound);
+            Measurements.Report($"dev tools: panel {state}", time, "ms", bound);
         }
 
         static void Log(int lines)

@@ -2,14 +2,14 @@ using System.Text;
 
 namespace Bench;
 
-public static class Ground
+public static class EngineCore
 {
-    private sealed class Spinner : Component
+    private sealed class MovingComponent : Component
     {
         protected override void Update() => Transform.LocalPosition = new Vector3(0, (FrameLoop.FrameCount & 1) == 0 ? 1 : 2, 0);
     }
 
-    private sealed class Still : Component
+    private sealed class IdleComponent : Component
     {
         [Authored] public float Weight = 1;
         [Authored] public string Label = "";
@@ -17,58 +17,58 @@ public static class Ground
     }
 
     [Measure]
-    public static void Frame()
+    public static void Frame_of_10000_objects()
     {
         for (int i = 0; i < 10_000; i++)
         {
-            var made = Objects.New("Thing");
-            if (i % 5 == 0) made.Add<Spinner>();
-            else made.Add<Still>();
+            var created = Objects.New("Thing");
+            if (i % 5 == 0) created.Add<MovingComponent>();
+            else created.Add<IdleComponent>();
         }
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), 1000);
-        Measurements.Report("frame of 10,000 objects, 2,000 update", milliseconds, "ms", 0.3);
-        Measurements.Report("garbage of such a frame", bytes, "bytes", 1);
+        Measurements.Report("engine: 10,000 objects, 2,000 of them updating", milliseconds, "ms", 0.3);
+        Measurements.Report("engine: 10,000 objects, allocated", bytes, "bytes", 1);
     }
 
     [Measure]
-    public static void Copy()
+    public static void Template_copy()
     {
         var template = Objects.NewTemplate("Template");
         var last = template.Transform;
         for (int i = 1; i < 20; i++)
         {
-            var part = Objects.New("Part", i % 4 == 0 ? template.Transform : last).Add<Still>();
+            var part = Objects.New("Part", i % 4 == 0 ? template.Transform : last).Add<IdleComponent>();
             part.Neighbour = last;
             last = part.Transform;
         }
-        // As in a game, old ones go when new ones come.
+        // Objects are destroyed at the rate at which new ones are created, as in a game.
         var copies = new Queue<SceneObject>();
         var (milliseconds, bytes) = Measurements.Time(() => copies.Enqueue(Objects.Copy(template)), 2000, 500, () =>
         {
             if (copies.Count > 100) Objects.DestroyNow(copies.Dequeue());
         });
-        Measurements.Report("copy of a template of 20 objects", milliseconds * 1000, "µs", 30);
-        Measurements.Report("memory of such a copy", bytes, "bytes", double.NaN);
+        Measurements.Report("engine: copying a template of 20 objects", milliseconds * 1000, "µs", 30);
+        Measurements.Report("engine: copying a template, allocated", bytes, "bytes", double.NaN);
     }
 
     [Measure]
-    public static void SceneFile()
+    public static void Scene_file()
     {
-        KnownTypes.Add(typeof(Ground).Assembly);
-        var usual = Files.Root;
+        KnownTypes.Add(typeof(EngineCore).Assembly);
+        var originalRoot = Files.Root;
         var folder = Directory.CreateTempSubdirectory().FullName;
         var text = new StringBuilder("""{"objects": [""");
         for (int i = 0; i < 1000; i++)
-            text.Append($$"""{"name": "Thing{{i}}", "position": [{{i}}, 0, 1], "rotation": 90, "components": [{"type": "Still", "Weight": 2.5, "Label": "thing {{i}}", "Neighbour": "#Thing{{(i * 7) % 1000}}"}]},""");
+            text.Append($$"""{"name": "Thing{{i}}", "position": [{{i}}, 0, 1], "rotation": 90, "components": [{"type": "IdleComponent", "Weight": 2.5, "Label": "thing {{i}}", "Neighbour": "#Thing{{(i * 7) % 1000}}"}]},""");
         Directory.CreateDirectory(Path.Combine(folder, "room", "Scenes"));
         File.WriteAllText(Path.Combine(folder, "room", "Scenes", "Large.scene.json"), text + "]}");
         Files.Root = folder;
         var file = Files.At("Scenes/Large")[0];
 
         var (milliseconds, _) = Measurements.Time(() => Blueprint.Read(file).MakeRoots(), 50, 20);
-        Measurements.Report("scene file of 1,000 objects", milliseconds, "ms", 20);
+        Measurements.Report("engine: reading a scene file of 1,000 objects", milliseconds, "ms", 20);
 
-        Files.Root = usual;
+        Files.Root = originalRoot;
         Directory.Delete(folder, true);
     }
 }

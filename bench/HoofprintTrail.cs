@@ -3,11 +3,11 @@ using Kestry.Vellox.Skills;
 
 namespace Bench;
 
-/// <summary>What it costs to lay a trail of hoofprints, and to have it lie there.</summary>
-public static class TrailFigures
+/// <summary>The cost of showing a trail of hoofprints, and of each frame in which it is visible.</summary>
+public static class HoofprintTrail
 {
     [Measure]
-    public static void A_trail_through_the_town()
+    public static void Trail_through_town()
     {
         KnownTypes.Add(typeof(Tag).Assembly, typeof(FollowPath).Assembly);
         Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Home")!);
@@ -15,22 +15,22 @@ public static class TrailFigures
         using var trail = new FollowPath("Skills/Hoofprints/SaltmereBay");
         trail.DataLoaded += _ => isLoaded = true;
         Measurements.StepUntil(() => isLoaded);
-        for (int i = 0; i < 300; i++) Frame();               // the prints are made one by one
+        for (int i = 0; i < 300; i++) Frame();               // the hoofprints are created one per frame
         var (empty, _) = Measurements.Time(Frame);
 
-        var (laid, _) = Measurements.Time(() =>
+        var (toggled, _) = Measurements.Time(() =>
         {
             trail.StartPath();
             trail.AbortPath();
         }, times: 40, warmUp: 5);
-        Measurements.Report("hoofprints: laid and taken away", laid, "ms", 1);
+        Measurements.Report("hoofprints: showing and hiding a trail", toggled, "ms", 1);
 
         trail.StartPath();
         trail.SetCheckpointsActive(0, trail.LastActiveCheckpointIndex + 1, true);
         for (int i = 0; i < 1500; i++) Frame();
-        var (lying, garbage) = Measurements.Time(Frame);
-        Measurements.Report($"hoofprints: {trail.LastActiveCheckpointIndex + 1} on the ground", lying - empty, "ms", 0.1);
-        Measurements.Report("hoofprints: garbage of that frame", garbage, "bytes", 0);
+        var (visible, bytes) = Measurements.Time(Frame);
+        Measurements.Report($"hoofprints: {trail.LastActiveCheckpointIndex + 1} on the ground", visible - empty, "ms", 0.1);
+        Measurements.Report("hoofprints: on the ground, allocated", bytes, "bytes", 0);
     }
 
     private static void Frame() => FrameLoop.Step(1 / 60f);

@@ -1,0 +1,40 @@
+using Kestry.Characters;
+using Kestry.Core;
+
+namespace Bench;
+
+/// <summary>Finds the camera view with the most triangles and draws in each location. Needs a display, as <see cref="Rendering"/> does.</summary>
+public static class CameraViews
+{
+    [Measure]
+    public static void Heaviest_view_per_location()
+    {
+        using var window = TownGameplay.CreateWindow(1280, 720);
+        var draw = FrameLoop.Draw;
+        TownGameplay.EnterTown();
+        Quality.Set(Quality.Find("High"));
+        foreach (var location in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
+        {
+            if (location != "SaltmereBay") Measurements.Report($"views: trip to {location}", Travel.TravelTo(location), "ms", 1500);
+            int triangles = 0, draws = 0;
+            var (spots, navigator) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
+            for (int i = 0; i < spots.ChildCount; i++)
+            {
+                navigator.Warp(spots.Child(i).Position);
+                FrameLoop.Draw = null;
+                for (int frame = 0; frame < 100; frame++) FrameLoop.Step(1 / 30f);      // until the camera has reached the character and the props are loaded
+                FrameLoop.Draw = draw;
+                var (frameTriangles, frameDraws) = (int.MaxValue, int.MaxValue);
+                for (int frame = 0; frame < 4; frame++)
+                {
+                    FrameLoop.Step(1 / 60f);
+                    (frameTriangles, frameDraws) = (Math.Min(frameTriangles, window.Painter.Triangles), Math.Min(frameDraws, window.Painter.Draws));      // later frames reuse the shadows of static objects
+                }
+                (triangles, draws) = (Math.Max(triangles, frameTriangles), Math.Max(draws, frameDraws));
+            }
+            FrameLoop.Draw = null;
+            Measurements.Report($"views: heaviest in {location}, triangles", triangles, "triangles", 300_000);         // half of them are the visible geometry, the others are shadows and wool
+            Measurements.Report($"views: heaviest in {location}, draws", draws, "draws", 300);
+        }
+    }
+}

@@ -1,0 +1,55 @@
+using Playthrough.Tests;
+
+namespace Bench;
+
+/// <summary>Starts the real program on a display of its own, and enters the town. Uses the quality level "Low".</summary>
+public static class Startup
+{
+    [Measure]
+    public static void Into_town()
+    {
+        GameProcess.UsesDoubleSpeed = false;
+        var userFolder = GameProcess.CreatePlayerFolder();
+        try
+        {
+            using (var firstRun = new GameProcess(userFolder))    // builds the game and rates the machine, which only happens once
+            {
+                firstRun.AwaitView("LANDING_PAGE");
+                firstRun.Terminate();
+            }
+            const int runs = 5;
+            double[] firstFrame = new double[runs], landingPage = new double[runs], town = new double[runs], memory = new double[runs];
+            for (int i = 0; i < runs; i++)
+            {
+                using var game = new GameProcess(userFolder);
+                game.AwaitFirstFrame();
+                firstFrame[i] = game.ElapsedSeconds;
+                game.AwaitView("LANDING_PAGE");
+                landingPage[i] = game.ElapsedSeconds;
+                game.AwaitStill("Play");
+                double start = game.ElapsedSeconds;
+                game.Tap("Play");
+                game.AwaitLocation("SaltmereBay");
+                town[i] = game.ElapsedSeconds - start;
+                game.Tap("FriendTray/Tansy");
+                game.Await("friend: Tansy");
+                game.Await("step: stands");
+                memory[i] = game.PeakMegabytes;
+            }
+            Report("startup: first frame", firstFrame, "s", 0.8);
+            Report("startup: landing page", landingPage, "s", 4);
+            Report("startup: from the landing page to town", town, "s", 2.8);          // the animation of the loading screen takes 1.3 s of them
+            Report("startup: peak memory with the town loaded", memory, "MB", 460);            // the software renderer of a machine without a GPU takes 65 MB of them
+        }
+        finally
+        {
+            Directory.Delete(userFolder, recursive: true);
+        }
+
+        static void Report(string name, double[] values, string unit, double bound)
+        {
+            Array.Sort(values);
+            Measurements.Report(name, values[values.Length / 2], unit, bound);
+        }
+    }
+}

@@ -1,0 +1,94 @@
+using Desktop;
+using Kestry;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Proxies;
+using Kestry.Theatre;
+using Kestry.Vellox.Props;
+
+namespace Bench;
+
+/// <summary>
+/// Saltmere Bay during normal play: the whole game, started from its first scene, with everything that happens in the town. Needs a display, as
+/// <see cref="Rendering"/> does.
+/// </summary>
+public static class TownGameplay
+{
+    private static readonly bool isGpuDisabled = Environment.GetEnvironmentVariable("GALLIUM_NOOP") == "1";
+
+    [Measure]
+    public static void Frame()
+    {
+        foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, double.NaN), ("Low", 640, 360, 50)]) Measure(level, width, height, isGpuDisabled ? double.NaN : bound);
+    }
+
+    /// <summary>
+    /// Compares frames with and without the props of the town. The two are measured alternately, because other work on the machine slows down both.
+    /// </summary>
+    [Measure]
+    public static void Props_overhead()
+    {
+        using var window = CreateWindow(1280, 720);
+        EnterTown();
+        Quality.Set(Quality.Find("High"));
+        if (isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
+        var props = Objects.Find("Things")!.AllInChildren<ObjectProxy>().Concat(Objects.FindActive<AdventureModePropProxy>()).Distinct().SelectMany(static proxy => proxy.Transform.Children).Select(static child => child.Object)
+            .Where(static prop => prop.ActiveInHierarchy).ToArray();
+        List<double> with = [], without = [];
+        for (int round = 0; round < 12; round++)
+        {
+            bool isWithProps = round % 2 == 1;
+            foreach (var prop in props) prop.SetActive(isWithProps);
+            (isWithProps ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
+        }
+        Measurements.Report($"town: overhead of {props.Length} props{(isGpuDisabled ? ", GPU disabled" : ", not rendered")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+    }
+
+    private static void Measure(string level, int width, int height, double bound)
+    {
+        using var window = CreateWindow(width, height);
+        var draw = FrameLoop.Draw;
+        EnterTown();
+
+        Quality.Set(Quality.Find(level));
+        FrameLoop.Draw = isGpuDisabled ? window.Painter.Draw : draw;
+        var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isGpuDisabled ? 1000 : 100, warmUp: isGpuDisabled ? 600 : 150);
+        var name = $"town: gameplay, {level} {width}x{height}{(isGpuDisabled ? ", GPU disabled" : "")}";
+        Measurements.Report(name, milliseconds, "ms", bound);
+        Measurements.Report(name, Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100), "ms work", double.NaN);
+        Measurements.Report(name, bytes, "bytes", 500);         // most frames allocate nothing; the others start speech, or the movement of an NPC
+        Measurements.Report(name, window.Painter.Draws, "draws", double.NaN);
+        Measurements.Report(name, window.Painter.Triangles, "triangles", double.NaN);
+    }
+
+    internal static Window CreateWindow(int width, int height)
+    {
+        Statics.Reset();
+        return new Window(width, height, "Bench", isHidden: true);
+    }
+
+    internal static void EnterTown()
+    {
+        FrameLoop.Draw = null;                               // no rendering on the way to the town
+        Game.Start();
+        Tap("Play");
+        Measurements.StepUntil(static () => CoreServices.Get<ITheatreService>()?.ActiveStage is Stage { IsLoaded: true } && FlowManager.Instance.IsBusy == false && Scene.ByName("LoadingSea") is null);
+        Tap(new Vector2(0.06f, 0.9f) * Display.Main.RenderingSize);     // selects the first character
+        for (int i = 0; i < 300; i++) FrameLoop.Step(1 / 60f);
+    }
+
+    private static void Tap(string name)
+    {
+        var button = Objects.Find(name)!;
+        var center = button.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)) : button.Transform.Position;
+        Tap(button.InParents<Canvas>()!.Root.Camera!.WorldToScreen(center).XY());
+    }
+
+    private static void Tap(Vector2 point)
+    {
+        Input.Devices.Touches[0] = point;
+        FrameLoop.Step(1 / 60f);
+        Input.Devices.Touches.Clear();
+        FrameLoop.Step(1 / 60f);
+    }
+}

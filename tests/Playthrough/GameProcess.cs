@@ -1,0 +1,667 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+using System.Globalization;
+using System.Runtime.InteropServices;
+using System.Text.RegularExpressions;
+
+namespace Playthrough.Tests;
+
+/// <summary>
+/// Runs the real game in a process of its own, on a virtual display, and plays it with a real mouse. The game logs what happens, and answers queries about the
+/// position of objects (see <c>AutomationLog</c>). An error in its log, a crash or a timeout fails the test, and saves a screenshot.
+/// </summary>
+/// <example><code>
+/// using var game = new GameProcess(userFolder);
+/// game.EnterTownWith("Tansy");
+/// game.TakeExitTo("Beach");
+/// </code></example>
+internal sealed class GameProcess : IDisposable
+{
+    /// <summary>
+    /// A position in the window, as fractions of its size from the upper left corner. The last value is either the size of an object or the length of the path
+    /// to it in metres.
+    /// </summary>
+    private sealed record Target(double X, double Y, double SizeOrDistance);
+
+    private const int Width = 640, Height = 360;
+    /// <summary>Seconds, long enough for a busy machine. The game may have to be built before it starts.</summary>
+    private const double Timeout = 120, TravelTimeout = 300, StartTimeout = 600;
+    private const int ChecksBeforeDetour = 60;
+    private const nint Normal = 1, Iconic = 3;               // values of WM_STATE
+    private const string Nowhere = "nowhere";
+    private static readonly string root = FindRoot();
+    private static readonly string[] fastOptions = ["speed=2", "pictures=5"];
+    private static readonly string[] digits = ["zero", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine"];
+    private static readonly System.Threading.Lock buildLock = new();
+    private static bool isBuilt;
+
+    private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
+    private readonly List<string> lines = [];
+    /// <summary>True after the first line that contains a colon: build output has none.</summary>
+    private volatile bool hasStarted;
+    private readonly Process displayServer;
+    private readonly string display;
+    private readonly string userFolder;
+    private readonly Stopwatch stopwatch = Stopwatch.StartNew();
+    private Process? program;
+    private int nextLine;
+    private string lastTargetName = "";
+    private Target? lastTarget;
+
+    /// <summary>True to run the game at double speed and to render only five frames a second. Benchmarks set it to false.</summary>
+    public static bool UsesDoubleSpeed { get; set; } = true;
+
+    /// <summary>
+    /// Creates the folder of a player who has watched the intro video and completed the tutorial of the town, and optionally that of the room.
+    /// </summary>
+    public static string CreatePlayerFolder(bool hasCompletedRoomTutorial = true)
+    {
+        var userFolder = Directory.CreateTempSubdirectory("player-").FullName;
+        var files = Directory.CreateDirectory(Path.Combine(userFolder, App.ProductName, "files")).FullName;
+        File.WriteAllText(Path.Combine(files, "Preferences.json"), """{"Whole": {"Intro_WasShown": 1, "FtuxCompleted": 1, "FtuxDollhouseCompleted": """ + (hasCompletedRoomTutorial ? 1 : 0) + """}, "Numbers": {}, "Texts": {}}""");
+        return userFolder;
+    }
+
+    /// <param name="userFolder">The folder of the player's files. Several processes can use it one after the other, to test what was saved.</param>
+    /// <param name="options">Additional command line options.</param>
+    public GameProcess(string userFolder, params string[] options)
+    {
+        this.userFolder = userFolder;
+        // The display server ends when its standard input closes. That also happens if the test is killed, and then ends the game too.
+        displayServer = Start("sh", ["-c", "Xvfb \"$@\" & read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
+        // Replaces the browser of the machine by a script that only prints the address.
+        File.WriteAllText(Browser, "#!/bin/sh\necho \"browser: $1\"\n");
+        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
+        display = ":" + displayServer.StandardOutput.ReadLine();
+        lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
+        {
+            StartGame(options);
+            if (!isBuilt) Await(() => hasStarted, "The game printed nothing");
+            isBuilt = true;
+        }
+    }
+
+    private string Browser => Path.Combine(folder, "xdg-open");
+
+    /// <summary>Seconds since this object was created.</summary>
+    public double ElapsedSeconds => stopwatch.Elapsed.TotalSeconds;
+    public long PeakMegabytes => File.ReadLines($"/proc/{program!.Id}/status").Where(line => line.StartsWith("VmHWM")).Select(line => long.Parse(Regex.Match(line, @"\d+").Value)).First() / 1024;
+
+    private void StartGame(string[] options)
+    {
+        program = Start(Path.Combine(root, "play"), ["level=Low", $"size={Width}x{Height}", "diary=yes", .. UsesDoubleSpeed ? fastOptions : [], .. options], display);
+        DataReceivedEventHandler onOutput = (_, line) =>
+        {
+            if (line.Data is null) return;
+            lock (lines) lines.Add(line.Data);
+            hasStarted |= line.Data.Contains(": ");
+        };
+        program.OutputDataReceived += onOutput;
+        program.ErrorDataReceived += onOutput;
+        program.BeginOutputReadLine();
+        program.BeginErrorReadLine();
+    }
+
+    /// <summary>Goes from the landing page into the town.</summary>
+    public void EnterTown()
+    {
+        AwaitView("LANDING_PAGE");
+        Tap("Play");
+        AwaitLocation("SaltmereBay");
+    }
+
+    /// <summary>Goes from the landing page into the town, and selects a character there.</summary>
+    public void EnterTownWith(string character)
+    {
+        EnterTown();
+        Tap("FriendTray/" + character);
+        Await("friend: " + character);
+        Await("step: stands");
+    }
+
+    // ---- Input ----
+
+    /// <summary>Clicks on an object as soon as it is visible and at rest. "FriendTray/Tansy" finds any descendant "Tansy" of "FriendTray".</summary>
+    public void Tap(string name)
+    {
+        lastTargetName = "";                                       // forget the last position: a match could be a coincidence
+        AwaitStill(name);
+        SendInput("click", "1");
+    }
+
+    /// <summary>Clicks on an object until the condition is true, because the game may ignore the first clicks.</summary>
+    public void TapUntil(string name, Func<bool> condition) =>
+        Await(() =>
+        {
+            if (condition()) return true;
+            if (!IsStill(name)) return false;
+            MoveMouse(lastTarget!);
+            SendInput("click", "1");
+            Wait(1);
+            return false;
+        }, $"Clicks on \"{name}\" had no effect");
+
+    /// <summary>Draws a line with the mouse. The points are fractions of the window size, from its upper left corner.</summary>
+    public void DrawLine(IEnumerable<(double X, double Y)> line)
+    {
+        foreach (var (i, (x, y)) in line.Index())
+        {
+            MoveMouse(new(x, y, 0));
+            if (i == 0) SendInput("mousedown", "1");
+            Wait(frames: 1);
+        }
+        SendInput("mouseup", "1");
+    }
+
+    /// <summary>Clicks on the ground on the way to an object, and waits until the character has stopped again.</summary>
+    public void WalkTowards(string name)
+    {
+        Await(() => LastValue("step") != "walks", "The character did not stop");    // otherwise the game would not log that the character starts to walk
+        Await(() =>
+        {
+            if (FindTarget("way", name) is not { } target) return false;
+            MoveMouse(target);
+            SendInput("click", "1");
+            Wait(0.5);
+            return HasLogged("step: walks");
+        }, $"The character did not start to walk towards \"{name}\"");
+        Await("step: stands");
+    }
+
+    /// <summary>Holds the mouse button to lead the character towards an object, until the game logs the given line.</summary>
+    public void WalkTo(string name, string until) => HoldTowards(name, _ => HasLogged(until));
+
+    /// <summary>Holds the mouse button to lead the character towards an object, until the condition is true.</summary>
+    public void WalkTo(string name, Func<bool> until) => HoldTowards(name, _ => until());
+
+    /// <summary>Walks to another location through the exit that leads there.</summary>
+    public void TakeExitTo(string location)
+    {
+        WalkTo("WaysOut/" + location, until: "loading screen: shown");
+        AwaitLocation(location);
+    }
+
+    /// <summary>Travels to another location by the map.</summary>
+    public void TravelByMap(string location)
+    {
+        OpenMap();
+        Tap("WorldMap/" + location);
+        AwaitLocation(location);
+    }
+
+    public void OpenMap() =>
+        Await(() =>
+        {
+            Await(() => LastValue("loading screen") == "hidden", "The loading screen did not close");
+            AwaitStill("MapButton");
+            var previousStage = LastValue("stage");
+            SendInput("click", "1");
+            Await(() => LastValue("screen") == "WORLD_MAP" || LastValue("gift") == "shown" || LastValue("stage") != previousStage, "The map did not open");
+            return LastValue("screen") == "WORLD_MAP";            // false if a gift has appeared, or the character has just walked through an exit
+        }, "The map did not open");
+
+    public void LeaveShow()
+    {
+        Await(() =>
+        {
+            if (LastValue("screen") == "SALTMEREBAY_STAGE" && LastValue("loading screen") == "hidden") return true;
+            if (!IsStill(IsVisible("Leave") ? "Leave" : "Quit(Clone)/Panel")) return false;
+            MoveMouse(lastTarget!);                                  // repeats the click: the game may have ignored the first one
+            SendInput("click", "1");
+            return false;
+        }, "The flight show did not close", TravelTimeout);
+    }
+
+    private void HoldTowards(string name, Predicate<string> isDone)
+    {
+        int checks = 0, checksWithoutProgress = 0, detours = 0;
+        double nearest = double.PositiveInfinity;
+        Await(() =>
+        {
+            var answer = Query("way", name);
+            bool isFinished = isDone(answer);
+            if (!isFinished && LastValue("holds") is not ("" or "nothing"))
+            {
+                SendInput("mouseup", "1");                        // the mouse has picked up a prop
+                checks = 0;
+                return false;
+            }
+            if (!isFinished && TryOpenGift())
+            {
+                checks = 0;
+                return false;
+            }
+            // An NPC that walked under the mouse may have received the touch, so the button is released and pressed again from time to time.
+            bool isRenewed = checks % 20 == 0;
+            if (isFinished || isRenewed) SendInput("mouseup", "1");
+            if (isFinished) return true;
+            if (ParseTarget(answer) is not { } target) return false;
+            if (target.SizeOrDistance < nearest - 0.1) (nearest, checksWithoutProgress) = (target.SizeOrDistance, 0);
+            else if (++checksWithoutProgress == ChecksBeforeDetour)
+            {
+                TakeDetour(++detours);
+                (nearest, checks) = (double.PositiveInfinity, 0);
+                return false;
+            }
+            MoveMouse(target);
+            if (isRenewed) SendInput("mousedown", "1");
+            checks++;
+            return false;
+        }, $"The character did not reach \"{name}\"", TravelTimeout);
+    }
+
+    /// <summary>Clicks beside the character, each time in another direction. Helps if an object covers the ground on the path.</summary>
+    private void TakeDetour(int attempt)
+    {
+        SendInput("mouseup", "1");
+        var (up, right) = Math.SinCos(attempt * 2.4);
+        MoveMouse(new(0.5 + 0.12 * right, 0.55 - 0.2 * up, 0));
+        SendInput("click", "1");
+        Wait(1);
+    }
+
+    /// <summary>Returns whether the object is active and the character can walk to it.</summary>
+    public bool HasPathTo(string name) => FindTarget("way", name) is not null;
+    public void AwaitPathTo(string name) => Await(() => HasPathTo(name), $"The character has found no path to \"{name}\"");
+
+    /// <summary>Picks up a prop, and holds it a few steps away from the character in the direction of another object.</summary>
+    public void Carry(string name, string towards)
+    {
+        AwaitPathTo(towards);
+        PickUp(name);
+        MoveMouse(FindTarget("way", towards)!);
+        Wait(0.5);
+    }
+
+    /// <summary>Drags an item of the room, or a card from a tray, onto another item.</summary>
+    /// <param name="onto">The item on which the mouse button is released.</param>
+    /// <param name="offsetX">Releases the button this far to the right of the centre of <paramref name="onto"/>, as a fraction of the window width.</param>
+    /// <param name="gripOffsetY">
+    /// Starts the drag this far below the centre of the item, as a fraction of the window height. Needed if something sits or stands on the item.
+    /// </param>
+    public void DragInRoom(string name, string onto, double offsetX = 0, double gripOffsetY = 0)
+    {
+        Await(() =>
+        {
+            BeginDrag(name, gripOffsetY);
+            for (int i = 0; i < 40; i++)
+                if (IsStill("Chest")) return true;
+            SendInput("mouseup", "1");
+            if (FindTarget("where", name) is { } spot) ScrollRoom(0.5 - spot.X);
+            return false;
+        }, $"\"{name}\" could not be picked up");
+        // The camera may follow the dragged item. Releasing the button while the camera moves would miss the target.
+        Target? before = null;
+        int checksAtRest = 0;                                       // in a row; on a slow machine the camera starts late
+        Await(() =>
+        {
+            if (FindTarget("where", onto) is not { } to) return false;
+            MoveMouse(to with { X = to.X + offsetX });
+            Wait();
+            checksAtRest = before is not null && Math.Abs(to.X - before.X) + Math.Abs(to.Y - before.Y) < 0.003 ? checksAtRest + 1 : 0;
+            before = to;
+            return checksAtRest > 3;
+        }, $"\"{name}\" could not be dragged to its target");
+        SendInput("mouseup", "1");
+        Await(() => IsStill("CloseButton"), $"\"{name}\" was not dropped");
+    }
+
+    /// <summary>
+    /// Scrolls the room by dragging its wall to the right. Moves an item out from under a button, where it may be after the camera has followed a drag.
+    /// </summary>
+    private void ScrollRoom(double right) => DrawLine(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
+
+    /// <summary>Picks up a prop. Tries again if the touch hits an NPC that walks by, or moves the character instead.</summary>
+    private void PickUp(string name) => Await(() =>
+    {
+        if (FindTarget("where", name) is { } spot && !IsInWindow(spot))  // another character was in the way, so that the player character stopped too far away
+        {
+            WalkTowards(name);
+            return false;
+        }
+        AwaitStill(name);
+        SendInput("mousedown", "1");
+        for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
+        if (LastValue("holds") == name) return true;
+        SendInput("mouseup", "1");
+        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // closer to the prop, which may be under a button now
+        return false;
+    }, $"\"{name}\" could not be picked up");
+
+    /// <summary>Returns the world position of a prop in metres, as soon as the prop is at rest.</summary>
+    public Vector3 GetPosition(string name)
+    {
+        string before = "", now = "";
+        Await(() =>
+        {
+            (before, now) = (now, Query("lies", name));
+            Pause(0.4);
+            return now == before && now != "nowhere";
+        }, $"\"{name}\" did not come to rest");
+        float[] numbers = [.. now.Split(' ').Select(static number => float.Parse(number, CultureInfo.InvariantCulture))];
+        return new(numbers[0], numbers[1], numbers[2]);
+    }
+
+    /// <summary>Drags an object onto another one. Repeats this until the game logs the given line.</summary>
+    public void DragUntil(string name, string onto, string until) =>
+        Await(() =>
+        {
+            BeginDrag(name);
+            MoveMouse(FindTarget("where", onto)!);
+            Wait(frames: 10);
+            SendInput("mouseup", "1");
+            for (int i = 0; i < 50; i++)                     // the item may still be moving into the room
+            {
+                if (HasLogged(until)) return true;
+                Pause(0.1);
+            }
+            return false;
+        }, $"Dragging \"{name}\" onto \"{onto}\" did not cause \"{until}\"");
+
+    private void BeginDrag(string name, double offsetY = 0)
+    {
+        SendInput("mouseup", "1");
+        AwaitStill(name);                                      // a tray that is still scrolling ignores touches
+        var start = lastTarget! with { Y = lastTarget!.Y + offsetY };
+        MoveMouse(start);
+        SendInput("mousedown", "1");
+        for (int i = 1; i <= 6; i++)
+        {
+            MoveMouse(start with { Y = start.Y - 0.02 * i });
+            Wait(frames: 1);
+        }
+    }
+
+    /// <summary>Returns the length of the character's path to an object, in metres.</summary>
+    public double Distance(string name) => FindTarget("way", name)?.SizeOrDistance ?? throw Failure($"The character has found no path to \"{name}\"");
+
+    /// <summary>Answers the age gate that shows four digits as words: types these digits, or wrong ones.</summary>
+    public void AnswerNumbers(bool isRight)
+    {
+        foreach (var word in ReadText("Prompt")!.Split(", ")) Tap("Numbers/Key" + (Array.IndexOf(digits, word) + (isRight ? 0 : 1)) % 10);
+    }
+
+    /// <summary>Answers the age gate that asks for a shirt: clicks on this shirt, or on a wrong one.</summary>
+    public void AnswerShirts(bool isRight)
+    {
+        AwaitStill("Shirt1");
+        var wantedShirt = ReadText("End")!.Split(' ')[^1].TrimEnd('.').Replace("aeroplane", "airplane");
+        Tap("Shirt" + Enumerable.Range(1, 9).First(i => ReadText($"Shirt{i}/Badge")!.EndsWith(wantedShirt, StringComparison.OrdinalIgnoreCase) == isRight));
+    }
+
+    public void PressKey(string key) => SendInput("key", key);
+
+    /// <summary>Clicks three times in the upper right corner. This opens the developers' panel if it is allowed.</summary>
+    public void ClickCorner()
+    {
+        MoveMouse(new(0.99, 0.02, 0));
+        SendInput("click", "--repeat", "3", "1");
+    }
+
+    /// <summary>Waits until the game has processed the input: some seconds, and then some frames. The game answers one query per frame.</summary>
+    public void Wait(double seconds = 0, int frames = 4)
+    {
+        Pause(seconds);
+        for (int i = 0; i < frames; i++) FindTarget("where", "Nothing");
+    }
+
+    private void MoveMouse(Target spot) =>
+        SendInput("mousemove", $"{(int)(Math.Clamp(spot.X, 0, 0.999) * Width)}", $"{(int)(Math.Clamp(spot.Y, 0, 0.999) * Height)}");
+
+    // ---- Output ----
+
+    /// <summary>Waits until the display shows an image, which is anything with more than one colour.</summary>
+    public void AwaitFirstFrame()
+    {
+        for (var image = CaptureDisplay(); !image.Pixels.ContainsAnyExcept(image.Pixels[0]); image = CaptureDisplay())
+        {
+            if (ElapsedSeconds > Timeout) throw Failure("The display stayed empty");
+            Pause(0.01);
+        }
+    }
+
+    public void AwaitView(string name) => Await("screen: " + name);
+
+    public void AwaitLocation(string name)
+    {
+        Await("stage: " + name);
+        Await("loading screen: hidden");
+    }
+
+    /// <summary>Waits until an object is visible and at rest, apart from small idle movements. Then moves the mouse to it.</summary>
+    public void AwaitStill(string name)
+    {
+        Await(() => !TryOpenGift() && IsStill(name), $"\"{name}\" was not visible and at rest");
+        MoveMouse(lastTarget!);
+    }
+
+    /// <summary>
+    /// Clicks on a gift if there is one, and returns whether there was. A gift covers everything but the developers' panel, and takes several clicks to open.
+    /// </summary>
+    private bool TryOpenGift()
+    {
+        if (LastValue("gift") != "shown" || IsVisible("Shield")) return false;
+        SendInput("mouseup", "1");
+        MoveMouse(new(0.5, 0.5, 0));
+        SendInput("click", "1");
+        return true;
+    }
+
+    /// <summary>Returns whether the object is in the window, and has not moved since the last call with the same name.</summary>
+    private bool IsStill(string name)
+    {
+        var (before, now) = (name == lastTargetName ? lastTarget : null, FindTarget("where", name));
+        (lastTargetName, lastTarget) = (name, now);
+        return now is not null && IsInWindow(now) && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.SizeOrDistance - before.SizeOrDistance) < 0.01;
+    }
+
+    private static bool IsInWindow(Target spot) => spot is { SizeOrDistance: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
+
+    public bool IsVisible(string name) => FindTarget("where", name) is not null;
+    public void AwaitHidden(string name) => Await(() => !IsVisible(name), $"\"{name}\" did not disappear");
+
+    /// <summary>Waits for a line of output that is newer than the last line that was found.</summary>
+    /// <param name="timeout">In seconds.</param>
+    public void Await(string line, double timeout = Timeout) => Await(() => HasLogged(line), $"The game did not log \"{line}\"", timeout);
+
+    /// <summary>Returns the last value that the game has logged for a key, or an empty string.</summary>
+    public string LastValue(string key)
+    {
+        lock (lines) return lines.FindLast(line => line.StartsWith(key + ": "))?[(key.Length + 2)..] ?? "";
+    }
+
+    /// <summary>Waits until the game opens a web page, and returns its address.</summary>
+    public string AwaitWebPage()
+    {
+        const string Prefix = "browser: ";
+        int index = -1;
+        Await(() => (index = Find(static line => line.StartsWith(Prefix))) >= 0, "The game opened no web page");
+        lock (lines) return lines[index][Prefix.Length..];
+    }
+
+    private bool HasLogged(string line) => Find(other => other == line) >= 0;
+
+    private int Find(Predicate<string> predicate)
+    {
+        lock (lines)
+        {
+            int index = lines.FindIndex(nextLine, predicate);
+            if (index >= 0) nextLine = index + 1;
+            return index;
+        }
+    }
+
+    public void Await(Func<bool> condition, string message, double timeout = Timeout)
+    {
+        for (var stopwatch = Stopwatch.StartNew(); !condition(); Pause(0.05))
+        {
+            if (program!.HasExited)
+            {
+                program.WaitForExit();                       // also waits for the last lines of its output
+                if (condition()) return;
+                throw Failure(message + " before it exited");
+            }
+            if (stopwatch.Elapsed.TotalSeconds > (hasStarted ? timeout : StartTimeout)) throw Failure(message);
+        }
+    }
+
+    /// <summary>Returns the text or the name of the image of an object, or null if there is none.</summary>
+    public string? ReadText(string name) => Query("read", name) is var text and not Nowhere ? text : null;
+
+    /// <summary>Returns the IDs and positions of all items in the room.</summary>
+    public string GetRoomItems() => Query("things", "all");
+
+    private Target? FindTarget(string question, string name) => ParseTarget(Query(question, name));
+
+    private static Target? ParseTarget(string answer)
+    {
+        return answer.Split(' ') is [var x, var y, var sizeOrDistance] ? new(Number(x), Number(y), Number(sizeOrDistance)) : null;
+
+        static double Number(string text) => double.Parse(text, CultureInfo.InvariantCulture);
+    }
+
+    private string Query(string question, string name)
+    {
+        int firstLine = lines.Count;
+        program!.StandardInput.WriteLine($"{question} {name}");
+        string? answer = null;
+        Await(() =>
+        {
+            lock (lines) answer = lines.Skip(firstLine).FirstOrDefault(line => line.StartsWith($"{question} {name}: "))?.Split(": ", 2)[1];
+            return answer is not null;
+        }, $"The game did not answer \"{question} {name}\"");
+        return answer!;
+    }
+
+    /// <summary>Minimises the window. There is no window manager on the virtual display, so this method sets the state of the window itself.</summary>
+    public void Minimise()
+    {
+        SetWindowState(Iconic);
+        Pause(1);                                            // until the game has noticed; it answers no queries while it is minimised
+    }
+
+    /// <summary>Starts the game again while its window is minimised. The second process has to end, and the first one to show its window.</summary>
+    public void StartSecondInstance()
+    {
+        using var secondInstance = Start(Path.Combine(root, "play"), [], display);
+        if (!secondInstance.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The second process did not end");
+        Wait(frames: 1);
+        SetWindowState(Normal);
+        Wait(frames: 1);
+    }
+
+    /// <summary>Ends the game with a SIGTERM signal, as the operating system does when it shuts down.</summary>
+    public void Terminate()
+    {
+        using var kill = Process.Start("kill", $"-TERM {program!.Id}");
+        AwaitExit();
+    }
+
+    /// <summary>Ends the display server, as when the user logs out or the server crashes.</summary>
+    public void CloseDisplay()
+    {
+        displayServer.StandardInput.Close();
+        displayServer.WaitForExit();
+        AwaitExit(exitCode: 1);
+    }
+
+    public void AwaitExit(int exitCode = 0)
+    {
+        if (!program!.WaitForExit(TimeSpan.FromSeconds(Timeout))) throw Failure("The game did not exit");
+        program.WaitForExit();                               // also waits for the last lines of its output
+        if (program.ExitCode != exitCode) throw Failure($"The game exited with code {program.ExitCode}");
+        CheckForErrors();
+    }
+
+    public void CheckForErrors()
+    {
+        lock (lines)
+            if (lines.Find(static line => line.StartsWith("Error:") || line.StartsWith("Exception:") || line.StartsWith("Assert:") || line.StartsWith("Unhandled")) is { } error) throw Failure(error);
+    }
+
+    /// <summary>Saves a screenshot in the folder "out", where people can look at it.</summary>
+    public void SaveScreenshot(string name)
+    {
+        Pause(0.25);                                         // the display may still show an older frame than the last line of the log
+        File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), CaptureDisplay().EncodePng());
+    }
+
+    private Texture CaptureDisplay()
+    {
+        var file = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));
+        int header = BinaryPrimitives.ReadInt32BigEndian(file), colors = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(76)), row = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(48));
+        var image = new Texture(Width, Height);
+        for (int y = 0; y < Height; y++)
+            for (int x = 0; x < Width; x++)
+            {
+                var pixel = file.AsSpan(header + colors * 12 + y * row + x * 4);
+                image.Pixels[(Height - 1 - y) * Width + x] = new(pixel[2], pixel[1], pixel[0], 255);
+            }
+        return image;
+    }
+
+    public void Dispose()
+    {
+        if (program is { HasExited: false }) program.Kill(entireProcessTree: true);
+        program?.WaitForExit();
+        displayServer.StandardInput.Close();
+        displayServer.WaitForExit();
+        Directory.Delete(folder, true);
+    }
+
+    private InvalidOperationException Failure(string message)
+    {
+        string name = "failed" + display.Replace(':', '-');  // several tests may run in parallel
+        SaveScreenshot(name);
+        lock (lines) File.WriteAllLines(Path.Combine(OutputFolder(), name + ".txt"), lines);
+        lock (lines) return new($"{message}. Screenshot: {Path.Combine(OutputFolder(), name + ".png")}. Last lines of output:\n{string.Join('\n', lines.TakeLast(25))}");
+    }
+
+    private static string OutputFolder() => Directory.CreateDirectory(Path.Combine(root, "out")).FullName;
+
+    public static string FindRoot()
+    {
+        var folder = AppContext.BaseDirectory;
+        while (!File.Exists(Path.Combine(folder, "play"))) folder = Path.GetDirectoryName(folder)!;
+        return folder;
+    }
+
+    private void SendInput(params string[] arguments)
+    {
+        using var process = Start("xdotool", arguments, display);
+        process.WaitForExit();
+    }
+
+#pragma warning disable RS0030 // blocks its thread, which is fine while another process is running
+    public static void Pause(double seconds) => System.Threading.Thread.Sleep((int)(seconds * 1000));
+#pragma warning restore RS0030
+
+    private void SetWindowState(nint state)
+    {
+        using var search = Start("xdotool", ["search", "--name", $"^{App.ProductName}$"], display);
+        nint window = nint.Parse(search.StandardOutput.ReadLine()!), connection = XOpenDisplay(display), property = XInternAtom(connection, "WM_STATE", false);
+        _ = XChangeProperty(connection, window, property, property, 32, 0, [state, 0], 2);
+        _ = XCloseDisplay(connection);
+    }
+
+    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XOpenDisplay(string name);
+    [DllImport("libX11.so.6", CharSet = CharSet.Ansi)] private static extern nint XInternAtom(nint display, string name, bool mustExist);
+    [DllImport("libX11.so.6")] private static extern int XChangeProperty(nint display, nint window, nint property, nint type, int bits, int mode, nint[] values, int count);
+    [DllImport("libX11.so.6")] private static extern int XCloseDisplay(nint display);
+
+    private Process Start(string name, IEnumerable<string> arguments, string? displayName)
+    {
+        var start = new ProcessStartInfo(name, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = name != "sh" };
+        if (displayName is not null) start.Environment["DISPLAY"] = displayName;
+        start.Environment["PATH"] = $"{folder}:{start.Environment["PATH"]}";
+        start.Environment["XDG_DATA_HOME"] = userFolder;
+        start.Environment["LANG"] = "en_US.UTF-8";
+        if (UsesDoubleSpeed) start.Environment["LP_NUM_THREADS"] = "1";             // games run in parallel; more render threads would only wait for each other
+        start.Environment["DOTNET_EnableDiagnostics"] = "0";                // the diagnostic sockets would not be deleted when the game is killed
+        // After a crash, the game writes the stacks of all its threads to a file. Open it with "dotnet-dump analyze" or a debugger.
+        start.Environment["DOTNET_DbgEnableMiniDump"] = "1";
+        start.Environment["DOTNET_DbgMiniDumpType"] = "1";
+        start.Environment["DOTNET_DbgMiniDumpName"] = Path.Combine(OutputFolder(), "died-%p.dmp");
+        return Process.Start(start)!;
+    }
+}
