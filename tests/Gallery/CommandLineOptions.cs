@@ -2,13 +2,13 @@ using System.Globalization;
 
 namespace Gallery;
 
-/// <summary>What was asked for as "name=value".</summary>
-internal sealed class CommandLineOptions(IEnumerable<string> given)
+/// <summary>Options from the command line, each in the form "name=value" or just "name".</summary>
+internal sealed class CommandLineOptions(IEnumerable<string> arguments)
 {
-    private readonly Dictionary<string, string> all = given.Select(wish => wish.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[^1]);
+    private readonly Dictionary<string, string> values = arguments.Select(argument => argument.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[^1]);
 
-    public bool Has(string name) => all.ContainsKey(name);
-    public string Text(string name, string otherwise) => all.GetValueOrDefault(name, otherwise);
-    public float Number(string name, float otherwise) => Has(name) ? float.Parse(all[name], CultureInfo.InvariantCulture) : otherwise;
-    public float[] Numbers(string name, string otherwise) => [.. Text(name, otherwise).Split(',', 'x').Select(n => float.Parse(n, CultureInfo.InvariantCulture))];
+    public bool Has(string name) => values.ContainsKey(name);
+    public string Text(string name, string fallback) => values.GetValueOrDefault(name, fallback);
+    public float Number(string name, float fallback) => Has(name) ? float.Parse(values[name], CultureInfo.InvariantCulture) : fallback;
+    public float[] Numbers(string name, string fallback) => [.. Text(name, fallback).Split(',', 'x').Select(n => float.Parse(n, CultureInfo.InvariantCulture))];
 }

@@ -7,111 +7,119 @@ using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.Theatre;
 using Kestry.Vellox.Progression;
-using Place = Kestry.Vellox.Stages.Stage;
-using PlaceView = Kestry.Vellox.Stages.StageView;
+using GameStage = Kestry.Vellox.Stages.Stage;
+using GameStageView = Kestry.Vellox.Stages.StageView;
 
 namespace Gallery;
 
 /// <summary>
-/// The whole game, visited by a made-up finger, and photographed. The script says what happens: "3" lets seconds pass, "tap=0.5,0.4" touches a
-/// point of the screen as a part of its size, from the lower left, "tap=Play" a thing by its name, "hold=0.5,0.4" stays on it until "lift", "go=Beach"
-/// travels there (the first way leads to the town: "go=SaltmereBay"), "stand=-12,3" puts the friend on that spot of the ground or, "stand=Guide", before a thing, "after=Guide" has it run after one from now on,
-/// "back" strikes the key for it, "hide=PlaceControls" takes a thing away, "gift=Star" wins things by their ids, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
+/// Plays the game with simulated touches, and takes screenshots. The option "does" is a list of steps:
+/// <list type="bullet">
+/// <item>"3" waits for three seconds.</item>
+/// <item>"tap=Play" taps an object. "tap=0.5,0.4" taps a position, as fractions of the screen from its lower left corner.</item>
+/// <item>"hold=..." touches an object or a position until "lift".</item>
+/// <item>"go=Beach" travels to a location. The first trip leads to the town: "go=SaltmereBay".</item>
+/// <item>"stand=-12,3" moves the character to a position on the ground, "stand=Guide" in front of an object.</item>
+/// <item>"after=Guide" makes the character follow an object from now on.</item>
+/// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
+/// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
+/// </list>
+/// Three taps in the upper right corner and the code 12345 open the developers' panel.
 /// </summary>
-internal sealed class Visit(CommandLineOptions wishes, Window window)
+internal sealed class Visit(CommandLineOptions options, Window window)
 {
-    private const float Patience = 60;                       // seconds
+    private const float Timeout = 60;                       // in seconds of game time
 
-    private readonly List<Texture> photos = [];
-    private static SceneObject? leader;
+    private readonly List<Texture> screenshots = [];
+    private static SceneObject? followedObject;
 
     public Texture Play()
     {
-        var player = Directory.CreateTempSubdirectory("visit-");
+        var userFolder = Directory.CreateTempSubdirectory("visit-");
         try
         {
-            App.UserFolder = player.FullName;
+            App.UserFolder = userFolder.FullName;
             WebHosts.Fallback = static _ => HostResponse.Unreachable;
             Kestry.Vellox.Features.Register();
             Kestry.StartHooks.Add();
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
-            Dice.Seed((int)wishes.Number("chance", 1));
-            if (!wishes.Has("film")) Preferences.Set("Intro_WasShown", 1);
-            if (!wishes.Has("new")) foreach (var lesson in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(lesson, 1);
-            FrameLoop.Draw = null;                           // on the way there nobody looks
+            Dice.Seed((int)options.Number("chance", 1));
+            if (!options.Has("film")) Preferences.Set("Intro_WasShown", 1);
+            if (!options.Has("new")) foreach (var key in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(key, 1);
+            FrameLoop.Draw = null;                           // no rendering until the first screenshot
             Scene.LoadAsync("0");
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
-            foreach (var word in wishes.Text("does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Do(word.Split('=', 2));
-            return photos.Count == 1 ? photos[0] : Strip();
+            foreach (var step in options.Text("does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
+            return screenshots.Count == 1 ? screenshots[0] : Strip();
         }
         finally
         {
             App.Quit();
             FrameLoop.Step(0);
-            player.Delete(recursive: true);
+            userFolder.Delete(recursive: true);
         }
     }
 
-    private void Do(string[] word)
+    private void Execute(string[] step)
     {
-        switch (word)
+        switch (step)
         {
-            case ["photo"]: TakePhoto(); break;
-            case ["lift"]: Lift(); break;
+            case ["photo"]: TakeScreenshot(); break;
+            case ["lift"]: ReleaseTouch(); break;
             case ["back"]:
                 Input.Devices.Keys.Add(Key.Escape);
                 FrameLoop.Step(1 / 60f);
                 Input.Devices.Keys.Remove(Key.Escape);
                 break;
-            case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} of them objects"); break;
-            case ["go", var place]: Go(place); break;
-            case ["gift", var ids]: Win(ids.Split(',')); break;
+            case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} MB of them on the managed heap"); break;
+            case ["go", var location]: TravelTo(location); break;
+            case ["gift", var ids]: EarnGift(ids.Split(',')); break;
             case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
-            case ["tap", var what]:
-                Press(what);
-                Lift();
+            case ["tap", var target]:
+                Touch(target);
+                ReleaseTouch();
                 break;
-            case ["hold", var what]: Press(what); break;
-            case ["stand", var where]: Stand(where.Contains(',') ? PointIn(where) : Before(Find(where).Transform.Position)); break;
-            case ["after", var whom]: leader = Find(whom); break;
-            default: StepFor(float.Parse(word[0], CultureInfo.InvariantCulture)); break;
+            case ["hold", var target]: Touch(target); break;
+            case ["stand", var target]: MoveCharacter(target.Contains(',') ? ParsePosition(target) : InFrontOf(Find(target).Transform.Position)); break;
+            case ["after", var name]: followedObject = Find(name); break;
+            default: StepFor(float.Parse(step[0], CultureInfo.InvariantCulture)); break;
         }
     }
 
-    private void TakePhoto()
+    private void TakeScreenshot()
     {
-        Quality.Set(Quality.Find(wishes.Text("level", "High")));
-        FrameLoop.Draw = window.Painter.Draw;                // the eye gets used to it: some effects begin when they are first seen
+        Quality.Set(Quality.Find(options.Text("level", "High")));
+        FrameLoop.Draw = window.Painter.Draw;                // some effects only start in the first rendered frame
         FrameLoop.Step(1 / 60f);
         FrameLoop.Draw = null;
-        var photo = new Texture();
-        window.Painter.Read(null, photo);
-        photos.Add(photo);
+        var screenshot = new Texture();
+        window.Painter.Read(null, screenshot);
+        screenshots.Add(screenshot);
     }
 
     private Texture Strip()
     {
-        int columns = (int)wishes.Number("columns", 4), scale = (int)wishes.Number("shrink", 2);
-        int width = photos[0].Width / scale, height = photos[0].Height / scale;
-        var strip = new Texture(width * columns, height * ((photos.Count + columns - 1) / columns));
-        for (int i = 0; i < photos.Count; i++)
+        int columns = (int)options.Number("columns", 4), scale = (int)options.Number("shrink", 2);
+        int width = screenshots[0].Width / scale, height = screenshots[0].Height / scale;
+        var strip = new Texture(width * columns, height * ((screenshots.Count + columns - 1) / columns));
+        for (int i = 0; i < screenshots.Count; i++)
             for (int y = 0; y < height; y++)
-                for (int x = 0; x < width; x++) strip.Pixels[(strip.Height - height * (i / columns + 1) + y) * strip.Width + i % columns * width + x] = Average(photos[i], x * scale, y * scale, scale);
+                for (int x = 0; x < width; x++) strip.Pixels[(strip.Height - height * (i / columns + 1) + y) * strip.Width + i % columns * width + x] = Average(screenshots[i], x * scale, y * scale, scale);
         return strip;
     }
 
-    private static Color32 Average(Texture photo, int left, int low, int size)
+    private static Color32 Average(Texture screenshot, int left, int bottom, int size)
     {
         int r = 0, g = 0, b = 0;
-        for (int y = low; y < low + size; y++)
-            foreach (var pixel in photo.Pixels.Slice(y * photo.Width + left, size)) (r, g, b) = (r + pixel.R, g + pixel.G, b + pixel.B);
+        for (int y = bottom; y < bottom + size; y++)
+            foreach (var pixel in screenshot.Pixels.Slice(y * screenshot.Width + left, size)) (r, g, b) = (r + pixel.R, g + pixel.G, b + pixel.B);
         size *= size;
         return new((byte)(r / size), (byte)(g / size), (byte)(b / size), 255);
     }
 
     // ---- In the game ----
 
-    private static void Go(string place)
+    private static void TravelTo(string location)
     {
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is null) Tap("Play");
         else
@@ -119,61 +127,61 @@ internal sealed class Visit(CommandLineOptions wishes, Window window)
             Tap("MapButton");
             StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView.Name: "WorldMap" });
             StepFor(0.5f);
-            Press(PointOf(Objects.Find("WorldMap")!.Transform.FindBelow(place)!.Object));
-            Lift();
+            Touch(ScreenPosition(Objects.Find("WorldMap")!.Transform.FindBelow(location)!.Object));
+            ReleaseTouch();
         }
-        StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is Place { IsLoaded: true } stage && stage.Name == place);
-        StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView: PlaceView } && Scene.ByName("LoadingSea") is null);
+        StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is GameStage { IsLoaded: true } stage && stage.Name == location);
+        StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView: GameStageView } && Scene.ByName("LoadingSea") is null);
     }
 
-    /// <summary>A gift comes with these things in place of those whose turn it is.</summary>
-    private static void Win(string[] ids)
+    /// <summary>Earns a gift that contains the given items, instead of those that would be next.</summary>
+    private static void EarnGift(string[] ids)
     {
         var rewards = CoreServices.Get<IRewardsService>()!;
-        var count = rewards.GetCounter(Shimmer.CounterID)!;
-        count.Value = count.Threshold;
+        var counter = rewards.GetCounter(Shimmer.CounterID)!;
+        counter.Value = counter.Threshold;
         var items = rewards.EarnedRewardsToItems.Values.Last();
         items.Clear();
         items.AddRange(ids.Select(static id => CoreServices.Get<IInventoryService>()!.CreateItem(id, 1)!));
     }
 
-    private static void Tap(string what)
+    private static void Tap(string target)
     {
-        Press(what);
-        Lift();
+        Touch(target);
+        ReleaseTouch();
     }
 
-    private static void Stand(Vector2 spot)
+    private static void MoveCharacter(Vector2 position)
     {
-        var friend = Place.GetActiveCharacter()!;
-        Place.SetCharacterPosition(friend, new(spot.X, 0, spot.Y));
-        StepFor(0.5f);                                       // until the zone has noticed
-        Place.SnapToVirtualCamera(friend);
+        var character = GameStage.GetActiveCharacter()!;
+        GameStage.SetCharacterPosition(character, new(position.X, 0, position.Y));
+        StepFor(0.5f);                                       // until the camera zone has reacted
+        GameStage.SnapToVirtualCamera(character);
     }
 
-    /// <summary>Copies of templates go by the template's name, too.</summary>
-    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new KeyNotFoundException($"no active object is called \"{name}\"");
+    /// <summary>Returns an active object by its name. Copies of a template are also found by the name of the template.</summary>
+    private static SceneObject Find(string name) => Objects.Find(name) ?? Objects.Find($"{name}(Clone)") ?? throw new KeyNotFoundException($"There is no active object \"{name}\".");
 
-    private static Vector2 Before(Vector3 thing) => new(thing.X, thing.Z - 1.3f);
+    private static Vector2 InFrontOf(Vector3 target) => new(target.X, target.Z - 1.3f);
 
-    private static Vector2 PointIn(string words) =>
-        words.Split(',') is [var x, var y] ? new(float.Parse(x, CultureInfo.InvariantCulture), float.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{words}\" is no point");
+    private static Vector2 ParsePosition(string text) =>
+        text.Split(',') is [var x, var y] ? new(float.Parse(x, CultureInfo.InvariantCulture), float.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{text}\" is not a position. Use the form \"0.5,0.4\".");
 
-    private static void Press(string what)
+    private static void Touch(string target)
     {
-        Press(what.Contains(',') ? PointIn(what) * Display.Main.RenderingSize
-            : PointOf(Find(what)));
+        Touch(target.Contains(',') ? ParsePosition(target) * Display.Main.RenderingSize
+            : ScreenPosition(Find(target)));
     }
 
-    private static Vector2 PointOf(SceneObject thing) => ScreenBounds.Of(thing)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{thing.Name}\"");
+    private static Vector2 ScreenPosition(SceneObject target) => ScreenBounds.Of(target)?.Middle ?? throw new InvalidOperationException($"No camera shows \"{target.Name}\".");
 
-    private static void Press(Vector2 point)
+    private static void Touch(Vector2 position)
     {
-        Input.Devices.Touches[0] = point;
+        Input.Devices.Touches[0] = position;
         FrameLoop.Step(1 / 60f);
     }
 
-    private static void Lift()
+    private static void ReleaseTouch()
     {
         Input.Devices.Touches.Clear();
         FrameLoop.Step(1 / 60f);
@@ -183,15 +191,15 @@ internal sealed class Visit(CommandLineOptions wishes, Window window)
     {
         for (float time = 0; time < seconds; time += 1 / 60f)
         {
-            if (leader != null) Place.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(leader.Transform.Position, overrideControlLock: false);
+            if (followedObject != null) GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(followedObject.Transform.Position, overrideControlLock: false);
             FrameLoop.Step(1 / 60f);
         }
     }
 
-    private static void StepUntil(Func<bool> isSo)
+    private static void StepUntil(Func<bool> condition)
     {
-        for (float time = 0; !isSo(); time += 1 / 30f)
-            if (time < Patience) FrameLoop.Step(1 / 30f);
-            else throw new TimeoutException("the game does not come as far as the script wants");
+        for (float time = 0; !condition(); time += 1 / 30f)
+            if (time < Timeout) FrameLoop.Step(1 / 30f);
+            else throw new TimeoutException("A step of \"does\" timed out after 60 s of game time.");
     }
 }

@@ -1,0 +1,261 @@
+using System.Runtime.InteropServices;
+using System.Text.Json;
+using Desktop;
+using Kestry.Proxies;
+using SkiaSharp;
+
+namespace Gallery;
+
+/// <summary>
+/// Renders a video from a screenplay. The screenplay is a list of shots, each with a location, a camera path, and characters that run along paths. See
+/// <c>art/film/intro.json</c>.
+/// </summary>
+internal sealed class ScreenplayRenderer(JsonElement screenplay)
+{
+    public const int FramesPerSecond = 20;
+    private const int SamplesPerFrame = AudioClock.SampleRate / FramesPerSecond;
+
+    private readonly float[] audioFrame = new float[2 * SamplesPerFrame];
+    private readonly List<short> samples = [];
+
+    /// <summary>Saves the whole video with its sound.</summary>
+    public void Save(string fileName)
+    {
+        SoundDecoder.Register();
+        AudioOutput.HasDevice = true;
+        var music = Objects.New("Music").Add<AudioSource>();
+        music.Object.KeepAcrossScenes();
+        music.Clip = Resources.Load<AudioClip>(screenplay.GetProperty("music").GetString()!);
+        music.Play();
+
+        var frames = new List<byte[]>();
+        float seconds = screenplay.GetProperty("shots").EnumerateArray().Sum(shot => shot.GetProperty("seconds").GetSingle());
+        int width = screenplay.GetProperty("size")[0].GetInt32(), height = screenplay.GetProperty("size")[1].GetInt32(), quality = screenplay.GetProperty("quality").GetInt32();
+        foreach (var shot in screenplay.GetProperty("shots").EnumerateArray())
+            RenderShot(shot, (frame, _) =>
+            {
+                float time = frames.Count / (float)FramesPerSecond;
+                frames.Add(Encode(frame, width, height, quality, backgroundOpacity: 1 - Math.Clamp(Math.Min(time, seconds - time - 0.1f) / 0.5f, 0, 1)));
+                AudioOutput.Pull(audioFrame);
+                foreach (float sample in audioFrame) samples.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
+            });
+        FadeOut(CollectionsMarshal.AsSpan(samples), seconds: 1.2f);
+        using var writer = new VideoWriter(fileName, width, height, FramesPerSecond, new VideoWriter.Track("", [.. samples], 2, AudioClock.SampleRate));
+        foreach (var frame in frames) writer.Add(frame);
+        Console.Out.WriteLine($"{frames.Count} frames, {frames.Sum(frame => frame.Length) / frames.Count / 1024} KB each");
+    }
+
+    /// <summary>Draws an image with a row of frames for each shot.</summary>
+    public Texture DrawStoryboard(CommandLineOptions options)
+    {
+        const int columns = 5, width = 400, height = 225;
+        int selectedShot = (int)options.Number("shot", -1);
+        var shots = screenplay.GetProperty("shots").EnumerateArray().Where((_, i) => selectedShot < 0 || i == selectedShot).ToArray();
+        var sheet = new Texture(columns * width, shots.Length * height);
+        for (int row = 0; row < shots.Length; row++)
+        {
+            int column = 0;
+            RenderShot(shots[row], (frame, progress) =>
+            {
+                if (progress < (column + 0.5f) / columns) return;
+                var thumbnail = Decode(Encode(frame, width, height, 90));
+                for (int y = 0; y < height; y++) thumbnail.Pixels.Slice(y * width, width).CopyTo(sheet.Pixels[((sheet.Height - (row + 1) * height + y) * sheet.Width + column * width)..]);
+                column++;
+            });
+        }
+        return sheet;
+    }
+
+    private void RenderShot(JsonElement shot, Action<Texture, float> onFrame)
+    {
+        var location = shot.GetProperty("place").GetString()!;
+        var load = Scene.LoadAsync(location + "Scenery");
+        while (!load.IsDone) FrameLoop.Step(0);
+        LoadProps(location, shot.TryGetProperty("without", out var names) ? [.. names.EnumerateArray().Select(static name => name.GetString()!)] : []);
+        var light = SceneLighting.Current ?? Objects.New("Light").Add<SceneLighting>();
+        light.HazeRange = new(24, 85);                       // the camera is close to the ground, where distant objects are in view
+        if (Color.TryParse(screenplay.GetProperty("sky").GetString()!, out var sky)) light.Haze = sky;
+        var camera = Camera.Main ?? SceneBuilder.AddCamera();
+        Vector3[] cameraPath = [.. shot.GetProperty("from").EnumerateArray().Select(ParsePosition)], lookAtPath = [.. shot.GetProperty("at").EnumerateArray().Select(ParsePosition)];
+        Actor[] actors = [.. shot.GetProperty("cast").EnumerateArray().Select(settings => new Actor(settings, location == "Beach" ? "Sand" : "Stone"))];
+
+        if (shot.TryGetProperty("clouds", out var clouds))
+            foreach (var cloud in clouds.EnumerateArray())
+            {
+                var cloudModel = Objects.Copy(Resources.Load<SceneObject>("Models/FlightShow/CloudLarge")!).Transform;
+                cloudModel.Position = ParsePosition(cloud);
+                cloudModel.LocalScale = Vector3.One * cloud[3].GetSingle();
+                cloudModel.LookAt(cameraPath[0] with { Y = cloudModel.Position.Y });
+            }
+
+        int frames = (int)MathF.Round(shot.GetProperty("seconds").GetSingle() * FramesPerSecond);
+        var image = new Texture();
+        for (int i = 0; i < frames; i++)
+        {
+            float progress = i / (float)frames, easedProgress = progress * progress * (3 - 2 * progress);
+            foreach (var actor in actors) actor.Play(i / (float)FramesPerSecond);
+            camera.Transform.Position = Interpolate(cameraPath, easedProgress);
+            camera.Transform.LookAt(Interpolate(lookAtPath, easedProgress));
+            FrameLoop.Step(1f / FramesPerSecond);
+            Painter.Current.Read(null, image);
+            onFrame(image, progress);
+        }
+    }
+
+    /// <summary>
+    /// Loads all props of a location, except for those in <paramref name="without"/>. The game loads them near the player character only, which does not exist
+    /// here. Throws if a prop is missing, because the location would look deserted.
+    /// </summary>
+    private static void LoadProps(string location, string[] without)
+    {
+        var props = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Things") ?? throw new FileNotFoundException($"The content has no \"Scenery/{location}/Things\".")).AllInChildren<ObjectProxy>();
+        if (Array.Find(without, name => !props.Any(prop => HasName(prop, name))) is { } unknown) throw new ArgumentException($"{location} has no prop \"{unknown}\", so \"without\" can't leave it out.");
+        var shownProps = props.Where(prop => !without.Any(name => HasName(prop, name))).ToArray();
+        foreach (var prop in shownProps)
+        {
+            prop.IsProbeExempt = true;
+            prop.LoadAssets();
+            prop.Activate();
+        }
+        while (!Array.TrueForAll(shownProps, static prop => prop.IsActive))
+        {
+            if (Array.Find(shownProps, static prop => prop.HasFailed) is { } failed) throw new FileNotFoundException($"The props of {location} could not be loaded: \"{failed.Name}\" failed.");
+            FrameLoop.Step(0);
+        }
+
+        static bool HasName(ObjectProxy prop, string name) => prop.Name == name || prop.Name.TrimEnd('0', '1', '2', '3', '4', '5', '6', '7', '8', '9') == name;
+    }
+
+    internal static Vector3 ParsePosition(JsonElement numbers) =>
+        numbers.GetArrayLength() == 2 ? new(numbers[0].GetSingle(), 0, numbers[1].GetSingle()) : new(numbers[0].GetSingle(), numbers[1].GetSingle(), numbers[2].GetSingle());
+
+    private static Vector3 Interpolate(Vector3[] points, float progress)
+    {
+        float index = progress * (points.Length - 1);
+        int i = Math.Min((int)index, points.Length - 2);
+        return points.Length == 1 ? points[0] : Vector3.Lerp(points[i], points[i + 1], index - i);
+    }
+
+    private static void FadeOut(Span<short> samples, float seconds)
+    {
+        int length = Math.Min(samples.Length, (int)(seconds * AudioClock.SampleRate) * 2);
+        for (int i = 0; i < length; i++) samples[^(i + 1)] = (short)(samples[^(i + 1)] * (i / (float)length));
+    }
+
+    /// <param name="backgroundOpacity">Fades the frame to the background colour of the views that are shown before and after the video. From 0 to 1.</param>
+    private static unsafe byte[] Encode(Texture image, int width, int height, int quality, float backgroundOpacity = 0)
+    {
+        var flipped = new Color32[image.Pixels.Length];
+        for (int y = 0; y < image.Height; y++) image.Pixels.Slice(y * image.Width, image.Width).CopyTo(flipped.AsSpan((image.Height - 1 - y) * image.Width));
+        fixed (Color32* pixels = flipped)
+        {
+            using var source = SKImage.FromPixels(new SKImageInfo(image.Width, image.Height, SKColorType.Rgba8888, SKAlphaType.Opaque), (nint)pixels);
+            using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque));
+            surface.Canvas.DrawImage(source, SKRect.Create(width, height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+            surface.Canvas.DrawColor(new SKColor(0xEF, 0xE2, 0xCB, (byte)(backgroundOpacity * 255)), SKBlendMode.SrcOver);
+            using var resized = surface.Snapshot();
+            return resized.Encode(SKEncodedImageFormat.Jpeg, quality).ToArray();
+        }
+    }
+
+    private static Texture Decode(byte[] jpeg)
+    {
+        using var bitmap = SKBitmap.Decode(jpeg, new SKImageInfo { ColorType = SKColorType.Rgba8888, AlphaType = SKAlphaType.Opaque, Width = SKBitmap.DecodeBounds(jpeg).Width, Height = SKBitmap.DecodeBounds(jpeg).Height });
+        var texture = new Texture(bitmap.Width, bitmap.Height);
+        var rows = MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
+        for (int y = 0; y < texture.Height; y++) rows.Slice((texture.Height - 1 - y) * texture.Width, texture.Width).CopyTo(texture.Pixels[(y * texture.Width)..]);
+        return texture;
+    }
+}
+
+/// <summary>A character that runs along a path with audible steps, or a ball that bounces along it.</summary>
+internal sealed class Actor
+{
+    private const float TurnSpeed = 4;                           // radians per second
+    private const float StepLength = 0.34f;                       // metres from one hoofprint to the next
+
+    private readonly string name, ground;
+    private readonly AudioSource audio;
+
+    private readonly SceneObject model;
+    private readonly Animator? animator;
+    private readonly Vector3[] path;
+    private readonly float[] danceTimes = [];
+    private readonly float speed, startTime, bounceHeight, bounceSeconds, radius;
+    private Vector3 position;
+    private float currentSpeed, heading, distanceSinceStep, bounceProgress;
+    private int nextCorner = 1;
+
+    /// <param name="ground">The name of the ground in the names of the hoof sounds, such as "Sand".</param>
+    public Actor(JsonElement settings, string ground)
+    {
+        (name, this.ground) = (settings.GetProperty("who").GetString()!, ground);
+        model = Objects.Copy(Resources.Load<SceneObject>("Models/" + name) ?? throw new FileNotFoundException(settings.GetRawText()));
+        audio = model.Add<AudioSource>();
+        path = [.. settings.GetProperty("way").EnumerateArray().Select(ScreenplayRenderer.ParsePosition)];
+        speed = Number("speed", 2.1f);
+        startTime = Number("begin", 0);
+        bounceHeight = Number("hop", 0);
+        bounceSeconds = Number("beat", 0.625f);
+        heading = Number("turn", path.Length > 1 ? HeadingTo(path[1], path[0]) * Maths.ToDegrees : 180) * Maths.ToRadians;
+        if (startTime == 0 && path.Length > 1) currentSpeed = speed;
+        radius = SceneBuilder.BoundsOf(model).Size.Y / 2;
+        position = path[0] with { Y = 0 };
+        if (settings.TryGetProperty("dances", out var danceTimes)) this.danceTimes = [.. danceTimes.EnumerateArray().Select(time => time.GetSingle())];
+        if (bounceHeight == 0)
+        {
+            animator = model.Add<Animator>();
+            animator.Controller = Resources.Load<Controller>("Animation/Trotling");
+        }
+        UpdateTransform();
+
+        float Number(string name, float fallback) => settings.TryGetProperty(name, out var value) ? value.GetSingle() : fallback;
+    }
+
+    public void Play(float time)
+    {
+        const float frame = 1f / ScreenplayRenderer.FramesPerSecond;
+        foreach (float danceTime in danceTimes)
+        {
+            if (danceTime < time || danceTime >= time + frame) continue;
+            animator?.SetTrigger("HappyDanceTrigger");
+            PlaySound($"Laugh{char.ToUpperInvariant(name[0])}{name[1..]}", 0.7f);
+        }
+        bool isMoving = time >= startTime && nextCorner < path.Length;
+        if (isMoving && Vector3.Distance(position, path[nextCorner] with { Y = 0 }) < 0.35f) isMoving = ++nextCorner < path.Length;
+        float remainingTurn = isMoving ? MathF.IEEERemainder(HeadingTo(path[nextCorner], position) - heading, MathF.Tau) : 0;
+        heading += Math.Clamp(remainingTurn, -TurnSpeed * frame, TurnSpeed * frame);
+        currentSpeed += Math.Clamp((isMoving ? speed : 0) - currentSpeed, -5 * frame, 4 * frame);
+        position += new Vector3(MathF.Sin(heading), 0, MathF.Cos(heading)) * currentSpeed * frame;
+        PlaySteps();
+        animator?.SetFloat("RunSpeed", currentSpeed < 0.8f ? currentSpeed / 0.8f * 0.35f : currentSpeed < 1.4f ? 0.35f + (currentSpeed - 0.8f) / 0.6f * 0.25f : 0.6f + (currentSpeed - 1.4f) / 0.7f * 0.25f);
+        UpdateTransform();
+        if (bounceHeight == 0) return;
+        float height = radius + bounceHeight * MathF.Abs(MathF.Sin(time * MathF.PI / bounceSeconds)) * (path.Length == 1 ? 1 : Math.Min(1, currentSpeed / speed + 0.15f));
+        model.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
+        model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;       // the origin of a model is at its bottom, but a ball rotates about its centre
+    }
+
+    /// <summary>Plays the sound of each step or bounce.</summary>
+    private void PlaySteps()
+    {
+        if (bounceHeight > 0)
+        {
+            float bounces = MathF.Floor(bounceProgress += 1f / ScreenplayRenderer.FramesPerSecond / bounceSeconds);
+            if (bounces == 0) return;
+            bounceProgress -= bounces;
+            PlaySound("PutDown", 0.5f);
+        }
+        else if ((distanceSinceStep += currentSpeed / ScreenplayRenderer.FramesPerSecond) > StepLength)
+        {
+            distanceSinceStep -= StepLength;
+            PlaySound($"Hoof{ground}{Dice.Range(1, 5)}", 1);
+        }
+    }
+
+    private void PlaySound(string clipName, float volume) => audio.PlayOneShot(Resources.Load<AudioClip>("Audio/SFX/" + clipName), volume);
+
+    private void UpdateTransform() => model.Transform.Place(position, Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading));
+
+    private static float HeadingTo(Vector3 to, Vector3 from) => MathF.Atan2(to.X - from.X, to.Z - from.Z);
+}
