@@ -7,34 +7,39 @@ using Kestry.Sprites.Builder;
 
 namespace Atlas;
 
-/// <summary>The template of an atlas: how it is made, which is written by hand, and what was made of it. Its pages lie in a folder of its name.</summary>
+/// <summary>
+/// The template file of an atlas. It contains the settings of the builder, which are written by hand, and the generated sprites. The pages are in a folder
+/// with the name of the atlas.
+/// </summary>
 public sealed class AtlasFile
 {
     private const string Version = "1";
 
-    private readonly string room, path, name, file;
+    private readonly string contentFolder, path, name, file;
     private readonly JsonObject settings;
     private readonly KestrySpriteAtlasBuilder builder;
 
-    public AtlasFile(string room, string path)
+    public AtlasFile(string contentFolder, string path)
     {
-        (this.room, this.path, name, file) = (room, path, Path.GetFileName(path), Path.Combine(room, path + ".template.json"));
-        var known = File.Exists(file) ? JsonNode.Parse(File.ReadAllText(file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!["components"]!.AsArray() : [];
-        settings = (JsonObject?)known.FirstOrDefault(component => (string?)component!["type"] == nameof(KestrySpriteAtlasBuilder))?.DeepClone() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
+        (this.contentFolder, this.path, name, file) = (contentFolder, path, Path.GetFileName(path), Path.Combine(contentFolder, path + ".template.json"));
+        var components = File.Exists(file) ? JsonNode.Parse(File.ReadAllText(file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!["components"]!.AsArray() : [];
+        settings = (JsonObject?)components.FirstOrDefault(component => (string?)component!["type"] == nameof(KestrySpriteAtlasBuilder))?.DeepClone() ?? new() { ["type"] = nameof(KestrySpriteAtlasBuilder) };
 
-        // The engine reads the settings as it reads all content, so whatever can be written there counts.
-        var alone = Directory.CreateTempSubdirectory();
-        var root = Files.Root;
-        File.WriteAllText(Path.Combine(alone.CreateSubdirectory("room").FullName, name + ".template.json"), new JsonObject { ["name"] = name, ["components"] = new JsonArray(settings.DeepClone()) }.ToJsonString());
-        Files.Root = alone.FullName;
-        builder = Resources.Load<KestrySpriteAtlasBuilder>(name) ?? throw new InvalidDataException($"{file} cannot be read");
-        Files.Root = root;
-        alone.Delete(recursive: true);
+        // Loads the settings as content, from a temporary content root, so that they support everything that content files do.
+        var temporaryRoot = Directory.CreateTempSubdirectory();
+        var previousRoot = Files.Root;
+        File.WriteAllText(Path.Combine(temporaryRoot.CreateSubdirectory("room").FullName, name + ".template.json"), new JsonObject { ["name"] = name, ["components"] = new JsonArray(settings.DeepClone()) }.ToJsonString());
+        Files.Root = temporaryRoot.FullName;
+        builder = Resources.Load<KestrySpriteAtlasBuilder>(name) ?? throw new InvalidDataException($"{file} could not be loaded.");
+        Files.Root = previousRoot;
+        temporaryRoot.Delete(recursive: true);
         if (!settings.ContainsKey("_settings")) builder.CheckSettingsFormat();
         builder.Initialize();
     }
 
-    /// <summary>Adds the pictures of a folder, or what has come and gone in the folders that it is made of.</summary>
+    /// <summary>
+    /// Adds the images of a folder. If <c>AutoSyncFiles</c> is set, also adds new images from the folders of the atlas, and removes images that were deleted.
+    /// </summary>
     public void Find(string? folder)
     {
         foreach (var textures in builder.TextureGroupInfoContainers.Prepend(builder.TextureInfoContainer))
@@ -43,101 +48,101 @@ public sealed class AtlasFile
             if (!builder.Settings.AutoSyncFiles) folders.Clear();
             else textures.TextureInfos.RemoveAll(static info => !File.Exists(info.TexturePath));
             if (folder is not null && textures == builder.TextureInfoContainer) folders.Add(folder.TrimEnd('/'));
-            foreach (var picture in folders.Distinct().SelectMany(static known => Directory.GetFiles(known, "*.png")))
-                if (!textures.Contains(picture)) textures.Add(picture);
+            foreach (var file in folders.Distinct().SelectMany(static path => Directory.GetFiles(path, "*.png")))
+                if (!textures.Contains(file)) textures.Add(file);
             textures.SortByName();
         }
     }
 
-    /// <summary>Writes everything anew; tells the size of each page.</summary>
+    /// <summary>Writes the template and all pages. Returns a line with the size of each page.</summary>
     public IEnumerable<string> Build()
     {
-        var built = new AtlasBuild(builder, static picture =>
+        var resolutions = new AtlasBuild(builder, static file =>
         {
-            var texture = new Texture();
-            return texture.Decode(File.ReadAllBytes(picture)) ? texture : throw new InvalidDataException($"{picture} is no picture");
+            var image = new Texture();
+            return image.Decode(File.ReadAllBytes(file)) ? image : throw new InvalidDataException($"{file} is not an image.");
         }).Run();
-        var folder = Path.Combine(room, path);
+        var folder = Path.Combine(contentFolder, path);
         Directory.CreateDirectory(folder);
-        foreach (var old in Directory.GetFiles(folder, name + "*")) File.Delete(old);
-        int page = 0;
-        var resolutions = new List<string>();
-        foreach (var resolution in built)
+        foreach (var oldFile in Directory.GetFiles(folder, name + "*")) File.Delete(oldFile);
+        int pageNumber = 0;
+        var descriptions = new List<string>();
+        foreach (var resolution in resolutions)
         {
-            var suffixes = resolution.Pages.Select((_, i) => builder.Settings.UseResolutionInName ? resolution.Source + (i > 0 ? $"-{i + 1}" : "") : $"{++page}").ToArray();
+            var suffixes = resolution.Pages.Select((_, i) => builder.Settings.UseResolutionInName ? resolution.Source + (i > 0 ? $"-{i + 1}" : "") : $"{++pageNumber}").ToArray();
             for (int i = 0; i < suffixes.Length; i++) WritePage(resolution.Pages[i], suffixes[i]);
             foreach (var sprite in resolution.Sprites) sprite.Material = $"{path}/{name}Page{suffixes[int.Parse(sprite.Material, CultureInfo.InvariantCulture)]}";
-            resolutions.Add(Describe(resolution));
+            descriptions.Add(Serialize(resolution));
         }
-        File.WriteAllText(file, Describe(resolutions, built.SelectMany(static resolution => resolution.Sprites).Select(static sprite => sprite.Name).Distinct()));
-        return built.SelectMany(static resolution => resolution.Source.Atlases.Select(atlas => $"{resolution.Source} {atlas}"));
+        File.WriteAllText(file, Serialize(descriptions, resolutions.SelectMany(static resolution => resolution.Sprites).Select(static sprite => sprite.Name).Distinct()));
+        return resolutions.SelectMany(static resolution => resolution.Source.Atlases.Select(atlas => $"{resolution.Source} {atlas}"));
     }
 
     private void WritePage(Texture page, string suffix)
     {
-        bool isSmall = builder.Settings.AtlasCompression == KestrySpriteTextureCompression.Compressed;
-        File.WriteAllBytes(Path.Combine(room, path, name + suffix + (isSmall ? ".webp" : ".png")), isSmall ? Pixels.EncodeWebp(page) : page.EncodePng());
+        bool isCompressed = builder.Settings.AtlasCompression == KestrySpriteTextureCompression.Compressed;
+        File.WriteAllBytes(Path.Combine(contentFolder, path, name + suffix + (isCompressed ? ".webp" : ".png")), isCompressed ? Pixels.EncodeWebp(page) : page.EncodePng());
         var shader = builder.Settings.ShaderType switch
         {
             KestrySpriteShaderType.BlendAlpha => Shader.Flat,
-            KestrySpriteShaderType.Custom => builder.Settings.CustomShader ?? throw new InvalidDataException("the shader type is \"Custom\", but there is no \"CustomShader\""),
-            _ => throw new InvalidDataException("no shader draws colours that are multiplied by their alpha; use \"BlendAlpha\"")
+            KestrySpriteShaderType.Custom => builder.Settings.CustomShader ?? throw new InvalidDataException("The shader type is \"Custom\", but \"CustomShader\" is not set."),
+            _ => throw new InvalidDataException("There is no shader for premultiplied colours. Use the shader type \"BlendAlpha\".")
         };
-        File.WriteAllText(Path.Combine(room, path, $"{name}Page{suffix}.asset.json"), $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{path}}/{{name}}{{suffix}}"}""" + "\n");
+        File.WriteAllText(Path.Combine(contentFolder, path, $"{name}Page{suffix}.asset.json"), $$"""{"type": "Material", "shaderName": "{{shader.Name}}", "texture": "{{path}}/{{name}}{{suffix}}"}""" + "\n");
     }
 
     // ---- The template ----
 
-    private string Describe(List<string> resolutions, IEnumerable<string> sprites)
+    private string Serialize(List<string> resolutions, IEnumerable<string> sprites)
     {
-        settings["_textureInfoContainer"] = Describe(builder.TextureInfoContainer);
-        if (builder.Settings.UseSpriteGroups) settings["_textureGroupInfoContainers"] = new JsonArray([.. builder.TextureGroupInfoContainers.Select(Describe)]);
+        settings["_textureInfoContainer"] = Serialize(builder.TextureInfoContainer);
+        if (builder.Settings.UseSpriteGroups) settings["_textureGroupInfoContainers"] = new JsonArray([.. builder.TextureGroupInfoContainers.Select(Serialize)]);
         (settings["FinalAtlasWidth"], settings["FinalAtlasHeight"], settings["FinalAtlasWastage"]) = (builder.FinalAtlasWidth, builder.FinalAtlasHeight, MathF.Round(builder.FinalAtlasWastage, 2));
-        var made = new StringBuilder();
-        made.Append(CultureInfo.InvariantCulture, $$"""
+        var text = new StringBuilder();
+        text.Append(CultureInfo.InvariantCulture, $$"""
             {"name": "{{name}}", "active": false, "components": [
               {
             """);
-        made.AppendJoin(",\n   ", settings.Select(static field => $"{Text(field.Key)}: {field.Value?.ToJsonString() ?? "null"}"));
-        made.Append(CultureInfo.InvariantCulture, $$"""
+        text.AppendJoin(",\n   ", settings.Select(static field => $"{Quote(field.Key)}: {field.Value?.ToJsonString() ?? "null"}"));
+        text.Append(CultureInfo.InvariantCulture, $$"""
             },
-              {"type": "KestrySpriteAtlasData", "_atlasName": {{Text(name)}}, "_createdVersion": "{{Version}}", "_generatedVersion": "{{Version}}",
-               "_sprites": [{{string.Join(", ", sprites.Select(Text))}}],
+              {"type": "KestrySpriteAtlasData", "_atlasName": {{Quote(name)}}, "_createdVersion": "{{Version}}", "_generatedVersion": "{{Version}}",
+               "_sprites": [{{string.Join(", ", sprites.Select(Quote))}}],
                "_resolutions": [
             {{string.Join(",\n", resolutions)}}]}
             ]}
 
             """);
-        return made.ToString();
+        return text.ToString();
     }
 
-    private static JsonObject Describe(KestrySpriteAtlasBuilderTextureListContainer textures) => new()
+    private static JsonObject Serialize(KestrySpriteAtlasBuilderTextureListContainer textures) => new()
     {
         ["TextureInfos"] = new JsonArray([.. textures.TextureInfos.Select(static info =>
         {
-            var made = new JsonObject { ["_texturePath"] = info.TexturePath, ["_name"] = info.Name };
-            if (info.Anchor != KestrySpriteAnchor.MiddleCenter) made["_anchor"] = info.Anchor.ToString();
-            if (info.Anchor == KestrySpriteAnchor.Custom) (made["_customAnchorX"], made["_customAnchorY"]) = (info.CustomAnchorX, info.CustomAnchorY);
-            if (info.OverlapVertices) made["_overlapVertices"] = true;
-            return made;
+            var entry = new JsonObject { ["_texturePath"] = info.TexturePath, ["_name"] = info.Name };
+            if (info.Anchor != KestrySpriteAnchor.MiddleCenter) entry["_anchor"] = info.Anchor.ToString();
+            if (info.Anchor == KestrySpriteAnchor.Custom) (entry["_customAnchorX"], entry["_customAnchorY"]) = (info.CustomAnchorX, info.CustomAnchorY);
+            if (info.OverlapVertices) entry["_overlapVertices"] = true;
+            return entry;
         })])
     };
 
-    private static string Describe(BuiltResolution resolution) => string.Create(CultureInfo.InvariantCulture, $$"""
-            {"_scale": {{resolution.Source.Scale}}, "_spriteDataList": {"_keys": [{{string.Join(", ", resolution.Sprites.Select(static sprite => Text(sprite.Name)))}}], "_values": [
-        {{string.Join(",\n", resolution.Sprites.Select(Describe))}}]} }
+    private static string Serialize(BuiltResolution resolution) => string.Create(CultureInfo.InvariantCulture, $$"""
+            {"_scale": {{resolution.Source.Scale}}, "_spriteDataList": {"_keys": [{{string.Join(", ", resolution.Sprites.Select(static sprite => Quote(sprite.Name)))}}], "_values": [
+        {{string.Join(",\n", resolution.Sprites.Select(Serialize))}}]} }
         """);
 
-    private static string Describe(SpriteData sprite)
+    private static string Serialize(SpriteData sprite)
     {
         var indices = sprite.Indices.Length > 6 ? $", \"Indices\": [{string.Join(", ", sprite.Indices)}]" : "";
         return $$"""
-                  {"Name": {{Text(sprite.Name)}}, "Material": {{Text(sprite.Material)}}, "Anchor": "{{sprite.Anchor}}",
-                   "Vertices": [{{string.Join(", ", sprite.Vertices.Select(static v => $"[{Number(v.X)}, {Number(v.Y)}, 0]"))}}],
-                   "Uvs": [{{string.Join(", ", sprite.Uvs.Select(static v => $"[ {Number(v.X)}, {Number(v.Y)} ]"))}}]{{indices}}}
+                  {"Name": {{Quote(sprite.Name)}}, "Material": {{Quote(sprite.Material)}}, "Anchor": "{{sprite.Anchor}}",
+                   "Vertices": [{{string.Join(", ", sprite.Vertices.Select(static v => $"[{Format(v.X)}, {Format(v.Y)}, 0]"))}}],
+                   "Uvs": [{{string.Join(", ", sprite.Uvs.Select(static v => $"[ {Format(v.X)}, {Format(v.Y)} ]"))}}]{{indices}}}
             """;
     }
 
-    private static string Text(string text) => JsonValue.Create(text).ToJsonString();
-    private static string Number(float number) => number.ToString("0.######", CultureInfo.InvariantCulture);
+    private static string Quote(string value) => JsonValue.Create(value).ToJsonString();
+    private static string Format(float value) => value.ToString("0.######", CultureInfo.InvariantCulture);
 }

@@ -2,65 +2,65 @@ using Kestry.Sprites.Builder;
 
 namespace Atlas;
 
-/// <summary>A part of a picture, in pixels from its lower left corner.</summary>
+/// <summary>A rectangle of an image or a page, in pixels from the lower left corner.</summary>
 public readonly record struct Area(int X, int Y, int Width, int Height)
 {
     public int Right => X + Width;
     public int Top => Y + Height;
 
-    public bool Touches(Area other) => X < other.Right && other.X < Right && Y < other.Top && other.Y < Top;
-    public bool Holds(Area other) => X <= other.X && Y <= other.Y && Right >= other.Right && Top >= other.Top;
+    public bool Overlaps(Area other) => X < other.Right && other.X < Right && Y < other.Top && other.Y < Top;
+    public bool Contains(Area other) => X <= other.X && Y <= other.Y && Right >= other.Right && Top >= other.Top;
 }
 
-/// <summary>Finds room for one piece after the other. It knows all the largest free rectangles, which may overlap.</summary>
-internal sealed class Page(int width, int height, int gap)
+/// <summary>Places pieces on an atlas page, one after the other. Keeps a list of the largest free rectangles, which may overlap.</summary>
+internal sealed class Page(int width, int height, int padding)
 {
-    private readonly List<Area> free = [new(gap, gap, width - gap, height - gap)];
+    private readonly List<Area> freeAreas = [new(padding, padding, width - padding, height - padding)];
 
     public int Width => width;
     public int Height => height;
 
-    /// <summary>Null when it is too full.</summary>
-    public Area? Place(int pieceWidth, int pieceHeight, KestrySpritePackingAlgorithm rule)
+    /// <summary>Reserves an area for a piece. Returns null if there is not enough free space.</summary>
+    public Area? Place(int pieceWidth, int pieceHeight, KestrySpritePackingAlgorithm algorithm)
     {
-        int w = pieceWidth + gap, h = pieceHeight + gap, best = -1;
-        var least = (int.MaxValue, int.MaxValue);
-        for (int i = 0; i < free.Count; i++)
+        int paddedWidth = pieceWidth + padding, paddedHeight = pieceHeight + padding, best = -1;
+        var leastWaste = (int.MaxValue, int.MaxValue);
+        for (int i = 0; i < freeAreas.Count; i++)
         {
-            int beside = free[i].Width - w, above = free[i].Height - h;
-            if (beside < 0 || above < 0) continue;
-            var waste = rule switch
+            int remainingWidth = freeAreas[i].Width - paddedWidth, remainingHeight = freeAreas[i].Height - paddedHeight;
+            if (remainingWidth < 0 || remainingHeight < 0) continue;
+            var waste = algorithm switch
             {
-                KestrySpritePackingAlgorithm.BestAreaFit => (free[i].Width * free[i].Height - w * h, Math.Min(beside, above)),
-                KestrySpritePackingAlgorithm.BestLongSideFit => (Math.Max(beside, above), Math.Min(beside, above)),
-                KestrySpritePackingAlgorithm.BestShortSideFit => (Math.Min(beside, above), Math.Max(beside, above)),
-                _ => (free[i].Y + h, free[i].X)
+                KestrySpritePackingAlgorithm.BestAreaFit => (freeAreas[i].Width * freeAreas[i].Height - paddedWidth * paddedHeight, Math.Min(remainingWidth, remainingHeight)),
+                KestrySpritePackingAlgorithm.BestLongSideFit => (Math.Max(remainingWidth, remainingHeight), Math.Min(remainingWidth, remainingHeight)),
+                KestrySpritePackingAlgorithm.BestShortSideFit => (Math.Min(remainingWidth, remainingHeight), Math.Max(remainingWidth, remainingHeight)),
+                _ => (freeAreas[i].Y + paddedHeight, freeAreas[i].X)
             };
-            if (waste.CompareTo(least) < 0) (least, best) = (waste, i);
+            if (waste.CompareTo(leastWaste) < 0) (leastWaste, best) = (waste, i);
         }
         if (best < 0) return null;
-        var taken = new Area(free[best].X, free[best].Y, w, h);
-        Take(taken);
-        return new(taken.X, taken.Y, pieceWidth, pieceHeight);
+        var usedArea = new Area(freeAreas[best].X, freeAreas[best].Y, paddedWidth, paddedHeight);
+        Subtract(usedArea);
+        return new(usedArea.X, usedArea.Y, pieceWidth, pieceHeight);
     }
 
-    private void Take(Area taken)
+    private void Subtract(Area usedArea)
     {
-        var left = new List<Area>();
-        foreach (var room in free)
+        var remaining = new List<Area>();
+        foreach (var area in freeAreas)
         {
-            if (!room.Touches(taken))
+            if (!area.Overlaps(usedArea))
             {
-                left.Add(room);
+                remaining.Add(area);
                 continue;
             }
-            if (taken.X > room.X) left.Add(room with { Width = taken.X - room.X });
-            if (taken.Right < room.Right) left.Add(room with { X = taken.Right, Width = room.Right - taken.Right });
-            if (taken.Y > room.Y) left.Add(room with { Height = taken.Y - room.Y });
-            if (taken.Top < room.Top) left.Add(room with { Y = taken.Top, Height = room.Top - taken.Top });
+            if (usedArea.X > area.X) remaining.Add(area with { Width = usedArea.X - area.X });
+            if (usedArea.Right < area.Right) remaining.Add(area with { X = usedArea.Right, Width = area.Right - usedArea.Right });
+            if (usedArea.Y > area.Y) remaining.Add(area with { Height = usedArea.Y - area.Y });
+            if (usedArea.Top < area.Top) remaining.Add(area with { Y = usedArea.Top, Height = area.Top - usedArea.Top });
         }
-        free.Clear();
-        for (int i = 0; i < left.Count; i++)
-            if (!left.Where((other, j) => j != i && other.Holds(left[i]) && (j < i || other != left[i])).Any()) free.Add(left[i]);
+        freeAreas.Clear();
+        for (int i = 0; i < remaining.Count; i++)
+            if (!remaining.Where((other, j) => j != i && other.Contains(remaining[i]) && (j < i || other != remaining[i])).Any()) freeAreas.Add(remaining[i]);
     }
 }

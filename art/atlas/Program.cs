@@ -1,7 +1,7 @@
-// Packs pictures into an atlas, whose sprites stand in the world (KestrySprite):
-//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons art/sprites/TrackIcons     a new one, of all pictures in a folder
-//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons                            again, after pictures or settings have changed
-// The pictures are as large as the largest resolution wants them. How the atlas is made is said in its template, by its KestrySpriteAtlasBuilder.
+// Packs images into an atlas for sprites in the world (KestrySprite):
+//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons art/sprites/TrackIcons     a new atlas of all images in a folder
+//   dotnet run --project art/atlas -- content/interface Atlases/TrackIcons                            updates it after images or settings have changed
+// The images must have the size for the largest resolution. The KestrySpriteAtlasBuilder in the template of the atlas has the settings.
 using System.Globalization;
 using System.Reflection;
 using Atlas;
@@ -9,7 +9,7 @@ using Atlas;
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 if (args.Length is not (2 or 3))
 {
-    Console.Error.WriteLine("which room of the content, which path in it, and for a new atlas: which folder of pictures?");
+    Console.Error.WriteLine("Usage: dotnet run --project art/atlas -- CONTENT_FOLDER ATLAS_PATH [FOLDER_OF_IMAGES]; for examples, see art/atlas/Program.cs");
     return 1;
 }
 Log.Line += static (text, _, kind) =>

@@ -3,18 +3,18 @@ using System.Runtime.InteropServices;
 namespace Outlines;
 
 /// <summary>
-/// Finds fewer triangles between the corners that a mesh has. One corner after the other is drawn onto a neighbour, first where that changes the
-/// shape least; never over the edge between two colours, so that eyes stay eyes.
+/// Simplifies a mesh by collapsing edges: moves one vertex after the other onto a neighbour, first where this changes the shape least. Only the triangles
+/// change; all vertices stay. Never merges vertices of different colours, so that details such as eyes remain.
 /// </summary>
 internal sealed class Simplifier
 {
-    private const int SameColor = 48;                       // steps of red, green and blue together
-    private const float Shortness = 0.002f;                 // flat ground is thinned out evenly
+    private const int ColorTolerance = 48;                       // sum of the differences in red, green and blue
+    private const float EdgeLengthWeight = 0.002f;                 // prefers short edges, so that flat parts are simplified evenly
 
     private readonly Mesh mesh;
-    private readonly int[] pointOf;                         // corners at one place are one point
-    private readonly List<Vector3> places = [];
-    private readonly List<List<int>> cornersOf = [];
+    private readonly int[] pointOf;                         // vertices at the same position share a point
+    private readonly List<Vector3> positions = [];
+    private readonly List<List<int>> verticesOf = [];
     private readonly Quadric[] quadrics;
     private List<int> triangles;
 
@@ -22,172 +22,176 @@ internal sealed class Simplifier
     {
         this.mesh = mesh;
         pointOf = new int[mesh.VertexCount];
-        var known = new Dictionary<Vector3, int>();
+        var points = new Dictionary<Vector3, int>();
         for (int i = 0; i < pointOf.Length; i++)
         {
-            ref int point = ref CollectionsMarshal.GetValueRefOrAddDefault(known, mesh.Vertices[i], out bool isKnown);
+            ref int point = ref CollectionsMarshal.GetValueRefOrAddDefault(points, mesh.Vertices[i], out bool isKnown);
             if (!isKnown)
             {
-                point = places.Count;
-                places.Add(mesh.Vertices[i]);
-                cornersOf.Add([]);
+                point = positions.Count;
+                positions.Add(mesh.Vertices[i]);
+                verticesOf.Add([]);
             }
-            cornersOf[pointOf[i] = point].Add(i);
+            verticesOf[pointOf[i] = point].Add(i);
         }
         triangles = [.. mesh.Triangles];
-        quadrics = new Quadric[places.Count];
-        var areas = new Dictionary<Vector2, float>();
-        for (int i = 0; i < triangles.Count; i += 3) CollectionsMarshal.GetValueRefOrAddDefault(areas, SurfaceOf(i), out _) += AreaOf(i);
-        float whole = areas.Values.Sum();
+        quadrics = new Quadric[positions.Count];
+        var surfaceAreas = new Dictionary<Vector2, float>();
+        for (int i = 0; i < triangles.Count; i += 3) CollectionsMarshal.GetValueRefOrAddDefault(surfaceAreas, SurfaceOf(i), out _) += AreaOf(i);
+        float totalArea = surfaceAreas.Values.Sum();
         for (int i = 0; i < triangles.Count; i += 3)
         {
-            // A millimetre less is nothing on a belly, and much on an eye.
-            float share = Math.Max(1e-3f, areas[SurfaceOf(i)] / whole);
-            var face = Quadric.Of(Place(i), Place(i + 1), Place(i + 2), AreaOf(i) / share);
-            for (int corner = 0; corner < 3; corner++) quadrics[pointOf[triangles[i + corner]]].Add(face);
+            // Weighted by the size of the surface: a change of a millimetre is invisible on a belly, but not on an eye.
+            float share = Math.Max(1e-3f, surfaceAreas[SurfaceOf(i)] / totalArea);
+            var plane = Quadric.Of(PositionOf(i), PositionOf(i + 1), PositionOf(i + 2), AreaOf(i) / share);
+            for (int corner = 0; corner < 3; corner++) quadrics[pointOf[triangles[i + corner]]].Add(plane);
         }
     }
 
-    /// <param name="share">Of the triangles; a few more stay where colours or rims forbid it.</param>
+    /// <param name="share">The share of triangles that should remain. The result has a few more if colours or borders prevent a collapse.</param>
     public static int[] Simplify(Mesh mesh, float share)
     {
-        var simplifier = new Simplifier(mesh);
-        int wanted = (int)(mesh.Triangles.Length / 3 * share);
-        for (int pass = 0; pass < 24 && simplifier.triangles.Count / 3 > wanted; pass++)
-            if (!simplifier.Thin(simplifier.triangles.Count / 3 - wanted)) break;
-        return [.. simplifier.triangles];
+        var result = new Simplifier(mesh);
+        int targetCount = (int)(mesh.Triangles.Length / 3 * share);
+        for (int pass = 0; pass < 24 && result.triangles.Count / 3 > targetCount; pass++)
+            if (!result.CollapseEdges(result.triangles.Count / 3 - targetCount)) break;
+        return [.. result.triangles];
     }
 
     private Vector2 SurfaceOf(int triangle) => mesh.Uv2.Length == 0 ? default : mesh.Uv2[triangles[triangle]];
-    private float AreaOf(int triangle) => Vector3.Cross(Place(triangle + 1) - Place(triangle), Place(triangle + 2) - Place(triangle)).Length() / 2;
-    private Vector3 Place(int corner) => places[pointOf[triangles[corner]]];
+    private float AreaOf(int triangle) => Vector3.Cross(PositionOf(triangle + 1) - PositionOf(triangle), PositionOf(triangle + 2) - PositionOf(triangle)).Length() / 2;
+    private Vector3 PositionOf(int corner) => positions[pointOf[triangles[corner]]];
 
-    /// <summary>Draws as many points onto neighbours as can go without touching each other.</summary>
-    private bool Thin(int tooMany)
+    /// <summary>
+    /// Collapses as many edges as possible. Edges whose triangles touch each other have to wait for the next pass. Returns false if nothing changed.
+    /// </summary>
+    private bool CollapseEdges(int excessTriangles)
     {
-        var around = new List<int>[places.Count];
-        var sides = new Dictionary<(int, int), int>();
+        var trianglesAround = new List<int>[positions.Count];
+        var edges = new Dictionary<(int, int), int>();
         for (int i = 0; i < triangles.Count; i++)
         {
             int point = pointOf[triangles[i]], next = pointOf[triangles[i % 3 == 2 ? i - 2 : i + 1]];
-            (around[point] ??= []).Add(i / 3 * 3);
-            CollectionsMarshal.GetValueRefOrAddDefault(sides, (Math.Min(point, next), Math.Max(point, next)), out _)++;
+            (trianglesAround[point] ??= []).Add(i / 3 * 3);
+            CollectionsMarshal.GetValueRefOrAddDefault(edges, (Math.Min(point, next), Math.Max(point, next)), out _)++;
         }
-        var rim = new bool[places.Count];
-        foreach (var ((a, b), count) in sides)
-            if (count == 1) rim[a] = rim[b] = true;
+        var isOnBorder = new bool[positions.Count];
+        foreach (var ((a, b), count) in edges)
+            if (count == 1) isOnBorder[a] = isOnBorder[b] = true;
 
-        var moves = new List<(float Cost, int From, int To)>();
-        foreach (var ((a, b), count) in sides)
+        var collapses = new List<(float Cost, int From, int To)>();
+        foreach (var ((a, b), count) in edges)
         {
-            Consider(a, b);
-            Consider(b, a);
+            AddCollapse(a, b);
+            AddCollapse(b, a);
 
-            void Consider(int from, int to)
+            void AddCollapse(int from, int to)
             {
-                if (rim[from] && count != 1) return;         // along the rim only
-                moves.Add((quadrics[from].At(places[to]) + quadrics[to].At(places[to]) + Shortness * Shortness * Vector3.DistanceSquared(places[from], places[to]), from, to));
+                if (isOnBorder[from] && count != 1) return;         // points on the border only move along it
+                collapses.Add((quadrics[from].DistanceSquared(positions[to]) + quadrics[to].DistanceSquared(positions[to]) + EdgeLengthWeight * EdgeLengthWeight * Vector3.DistanceSquared(positions[from], positions[to]), from, to));
             }
         }
-        moves.Sort();
+        collapses.Sort();
 
-        var isTouched = new bool[places.Count];
-        var onto = new Dictionary<int, int>();
-        int most = Math.Max(1, tooMany / 2), done = 0;       // each takes two triangles along
-        foreach (var (_, from, to) in moves)
+        var isChanged = new bool[positions.Count];
+        var replacements = new Dictionary<int, int>();
+        int limit = Math.Max(1, excessTriangles / 2), done = 0;       // each collapse removes two triangles
+        foreach (var (_, from, to) in collapses)
         {
-            if (done == most) break;
-            if (isTouched[from] || isTouched[to] || !Fits(from, to, around[from], onto)) continue;
-            foreach (int triangle in around[from])
-                for (int corner = 0; corner < 3; corner++) isTouched[pointOf[triangles[triangle + corner]]] = true;
-            foreach (int triangle in around[from])
+            if (done == limit) break;
+            if (isChanged[from] || isChanged[to] || !CanCollapse(from, to, trianglesAround[from], replacements)) continue;
+            foreach (int triangle in trianglesAround[from])
+                for (int corner = 0; corner < 3; corner++) isChanged[pointOf[triangles[triangle + corner]]] = true;
+            foreach (int triangle in trianglesAround[from])
                 for (int corner = triangle; corner < triangle + 3; corner++)
-                    if (onto.TryGetValue(triangles[corner], out int other)) triangles[corner] = other;
+                    if (replacements.TryGetValue(triangles[corner], out int other)) triangles[corner] = other;
             quadrics[to].Add(quadrics[from]);
             done++;
         }
-        var left = new List<int>(triangles.Count);
+        var remaining = new List<int>(triangles.Count);
         for (int i = 0; i < triangles.Count; i += 3)
         {
             int a = pointOf[triangles[i]], b = pointOf[triangles[i + 1]], c = pointOf[triangles[i + 2]];
-            if (a != b && b != c && c != a) left.AddRange(triangles.GetRange(i, 3));
+            if (a != b && b != c && c != a) remaining.AddRange(triangles.GetRange(i, 3));
         }
-        triangles = left;
+        triangles = remaining;
         return done > 0;
     }
 
-    /// <summary>No triangle turns over, and each corner finds one of its own colour.</summary>
-    private bool Fits(int from, int to, List<int> around, Dictionary<int, int> onto)
+    /// <summary>
+    /// Returns whether the edge can be collapsed: no triangle may flip, and the remaining point needs a vertex of the same colour for each vertex that moves.
+    /// </summary>
+    private bool CanCollapse(int from, int to, List<int> trianglesAround, Dictionary<int, int> replacements)
     {
-        onto.Clear();
-        foreach (int triangle in around)
+        replacements.Clear();
+        foreach (int triangle in trianglesAround)
         {
-            int moving = -1;
+            int movingCorner = -1;
             bool vanishes = false;
             for (int corner = triangle; corner < triangle + 3; corner++)
             {
                 int point = pointOf[triangles[corner]];
-                if (point == from) moving = corner;
+                if (point == from) movingCorner = corner;
                 vanishes |= point == to;
             }
-            if (!onto.ContainsKey(triangles[moving]))
+            if (!replacements.ContainsKey(triangles[movingCorner]))
             {
-                if (Counterpart(triangles[moving], to) is not (>= 0 and var other)) return false;
-                onto[triangles[moving]] = other;
+                if (FindCounterpart(triangles[movingCorner], to) is not (>= 0 and var other)) return false;
+                replacements[triangles[movingCorner]] = other;
             }
             if (vanishes) continue;
-            int second = moving % 3 == 2 ? moving - 2 : moving + 1, third = moving % 3 == 0 ? moving + 2 : moving - 1;
-            Vector3 b = Place(second), c = Place(third);
-            var before = Vector3.Cross(b - places[from], c - places[from]).Normalized();
-            var after = Vector3.Cross(b - places[to], c - places[to]).Normalized();
+            int second = movingCorner % 3 == 2 ? movingCorner - 2 : movingCorner + 1, third = movingCorner % 3 == 0 ? movingCorner + 2 : movingCorner - 1;
+            Vector3 b = PositionOf(second), c = PositionOf(third);
+            var before = Vector3.Cross(b - positions[from], c - positions[from]).Normalized();
+            var after = Vector3.Cross(b - positions[to], c - positions[to]).Normalized();
             if (Vector3.Dot(before, after) < 0.3f) return false;
         }
         return true;
     }
 
-    private int Counterpart(int corner, int point)
+    private int FindCounterpart(int vertex, int point)
     {
         int best = -1;
         float nearest = -2;
-        foreach (int other in cornersOf[point])
+        foreach (int other in verticesOf[point])
         {
-            if (!LooksLike(corner, other)) continue;
-            float likeness = mesh.Normals.Length == 0 ? 0 : Vector3.Dot(mesh.Normals[corner], mesh.Normals[other]);
-            if (likeness > nearest) (nearest, best) = (likeness, other);
+            if (!HasSameColor(vertex, other)) continue;
+            float similarity = mesh.Normals.Length == 0 ? 0 : Vector3.Dot(mesh.Normals[vertex], mesh.Normals[other]);
+            if (similarity > nearest) (nearest, best) = (similarity, other);
         }
         return best;
     }
 
-    private bool LooksLike(int a, int b)
+    private bool HasSameColor(int a, int b)
     {
         if (mesh.Uv2.Length > 0 && mesh.Uv2[a] != mesh.Uv2[b]) return false;
         if (mesh.Colors.Length == 0) return true;
         Color32 x = mesh.Colors[a], y = mesh.Colors[b];
-        return Math.Abs(x.R - y.R) + Math.Abs(x.G - y.G) + Math.Abs(x.B - y.B) <= SameColor;
+        return Math.Abs(x.R - y.R) + Math.Abs(x.G - y.G) + Math.Abs(x.B - y.B) <= ColorTolerance;
     }
 
-    /// <summary>How far a point lies from a number of planes: the sum of the squares, each with its weight.</summary>
+    /// <summary>The weighted sum of squared distances from a point to several planes.</summary>
     private struct Quadric
     {
-        private Vector3 square, mixed, linear;              // xx yy zz, xy yz zx
-        private float rest;
+        private Vector3 squares, mixed, linear;              // xx yy zz, xy yz zx
+        private float constant;
 
         public static Quadric Of(Vector3 a, Vector3 b, Vector3 c, float weight)
         {
             var n = Vector3.Cross(b - a, c - a).Normalized();
             float d = -Vector3.Dot(n, a);
-            return new() { square = n * n * weight, mixed = new Vector3(n.X * n.Y, n.Y * n.Z, n.Z * n.X) * weight, linear = n * d * weight, rest = d * d * weight };
+            return new() { squares = n * n * weight, mixed = new Vector3(n.X * n.Y, n.Y * n.Z, n.Z * n.X) * weight, linear = n * d * weight, constant = d * d * weight };
         }
 
         public void Add(in Quadric other)
         {
-            square += other.square;
+            squares += other.squares;
             mixed += other.mixed;
             linear += other.linear;
-            rest += other.rest;
+            constant += other.constant;
         }
 
-        public readonly float At(Vector3 p) =>
-            Math.Max(0, Vector3.Dot(square, p * p) + 2 * Vector3.Dot(mixed, new(p.X * p.Y, p.Y * p.Z, p.Z * p.X)) + 2 * Vector3.Dot(linear, p) + rest);
+        public readonly float DistanceSquared(Vector3 p) =>
+            Math.Max(0, Vector3.Dot(squares, p * p) + 2 * Vector3.Dot(mixed, new(p.X * p.Y, p.Y * p.Z, p.Z * p.X)) + 2 * Vector3.Dot(linear, p) + constant);
     }
 }
