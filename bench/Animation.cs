@@ -13,7 +13,7 @@ public static class Animation
             character.AllInChildren<Renderer>().ToList().ForEach(static part => part.Enabled = false);
             var animator = character.Add<Animator>();
             animator.Controller = Resources.Load<Controller>("Animation/Trotling");
-            animator.SetFloat("RunSpeed", 0.5f);            // moving at 0.3 m/s, as below, blends the Idle and Walk clips
+            animator.SetFloat("RunSpeed", 0.5f);            // at the speed below, 0.3 m/s, the clips Idle and Walk are blended
             walkers.Add(animator);
         }
         var (milliseconds, bytes) = Measurements.Time(() =>
@@ -21,8 +21,8 @@ public static class Animation
             foreach (var walker in walkers) walker.Transform.LocalPosition += new Vector3(0, 0, 0.005f);
             FrameLoop.Step(1 / 60f);
         }, 1000, 1000);
-        Measurements.Report("animation: 40 characters, one blend each", milliseconds, "ms", 0.6);
-        Measurements.Report("animation: 40 characters, allocated", bytes, "bytes", 1);
+        Measurements.Report("animation: 40 blending characters", milliseconds, "ms", 0.6);
+        Measurements.Report("animation: 40 blending characters, allocated", bytes, "bytes", 1);
         // All characters begin a transition in the same frame.
         (milliseconds, _) = Measurements.Time(() =>
         {

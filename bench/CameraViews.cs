@@ -28,12 +28,14 @@ public static class CameraViews
                 for (int frame = 0; frame < 4; frame++)
                 {
                     FrameLoop.Step(1 / 60f);
-                    (frameTriangles, frameDraws) = (Math.Min(frameTriangles, window.Painter.Triangles), Math.Min(frameDraws, window.Painter.Draws));      // later frames reuse the shadows of static objects
+                    // The minimum of four frames, because later frames reuse the shadows of static objects.
+                    (frameTriangles, frameDraws) = (Math.Min(frameTriangles, window.Painter.Triangles), Math.Min(frameDraws, window.Painter.Draws));
                 }
                 (triangles, draws) = (Math.Max(triangles, frameTriangles), Math.Max(draws, frameDraws));
             }
             FrameLoop.Draw = null;
-            Measurements.Report($"views: heaviest in {location}, triangles", triangles, "triangles", 300_000);         // half of them are the visible geometry, the others are shadows and wool
+            // Half of them are the visible geometry, the others are shadows and wool.
+            Measurements.Report($"views: heaviest in {location}, triangles", triangles, "triangles", 300_000);
             Measurements.Report($"views: heaviest in {location}, draws", draws, "draws", 300);
         }
     }

@@ -26,7 +26,7 @@ public static class EngineCore
             else created.Add<IdleComponent>();
         }
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), 1000);
-        Measurements.Report("engine: 10,000 objects, 2,000 of them updating", milliseconds, "ms", 0.3);
+        Measurements.Report("engine: 10,000 objects (2,000 updating)", milliseconds, "ms", 0.3);
         Measurements.Report("engine: 10,000 objects, allocated", bytes, "bytes", 1);
     }
 

@@ -26,7 +26,7 @@ public static class InventoryStartup
         Kestry.StoredRecords.Register();
         Features.Register();
         DataServerClient.IsOffline = true;
-        ConfigurationManager.Instance.Initialize();          // other modules have already read it by now
+        ConfigurationManager.Instance.Initialize();          // in the game, other modules have loaded it earlier
         _ = Files.All;
         _ = SaveManager.Instance;
         // The first start gives a new player all free items, and saves them.
@@ -44,8 +44,8 @@ public static class InventoryStartup
             FrameLoop.Step(1 / 60f);
             var counter = rewardsService.GetCounter("Shimmer")!;
             counter.Value = counter.Threshold - 1;
-            Measurements.Report("belongings: a gift earned", Time(() => counter.Value++), "ms", double.NaN);
-            Measurements.Report("belongings: a gift put on the disk", Time(() => rewardsService.ClaimEarnedRewards()), "ms", double.NaN);
+            Measurements.Report($"inventory: earning a gift as a {player} player", Time(() => counter.Value++), "ms", double.NaN);
+            Measurements.Report($"inventory: claiming a gift as a {player} player", Time(() => rewardsService.ClaimEarnedRewards()), "ms", double.NaN);
             CoreServices.Remove(typeof(IInventoryService));
         }
     }

@@ -21,7 +21,7 @@ public static class Measurements
     public static int Run(string[] names)
     {
         int failures = 0;
-        Console.Out.WriteLine("{0,-44} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
+        Console.Out.WriteLine("{0,-64} {1,12} {2,-8} {3}", "name", "value", "unit", "bound");
         foreach (var method in typeof(Measurements).Assembly.GetTypes().SelectMany(type => type.GetMethods(BindingFlags.Static | BindingFlags.Public))
             .Where(m => m.IsDefined(typeof(MeasureAttribute))).OrderBy(m => m.DeclaringType!.Name))
             if (names.Length == 0 || names.Any(name => $"{method.DeclaringType!.Name}.{method.Name}".Contains(name, StringComparison.OrdinalIgnoreCase)))
@@ -49,7 +49,7 @@ public static class Measurements
     public static void Report(string name, double value, string unit, double bound)
     {
         if (!double.IsFinite(value)) throw new InvalidOperationException($"The value of \"{name}\" is not a finite number.");
-        Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
+        Console.Out.WriteLine("{0,-64} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
     }
 
     /// <summary>Steps frames until the condition is true, for at most 60 s of game time.</summary>

@@ -54,7 +54,7 @@ public static class Props
         _ = TouchManager.Instance;
         var load = Scene.LoadAsync("Trays");
         Measurements.StepUntil(() => load.IsDone);
-        Objects.Find("Example")!.SetActive(false);           // logs events, which would be measured too; so would the scrolling credits
+        Objects.Find("Example")!.SetActive(false);           // logs events, and the credits below scroll: both would be measured too
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var controller = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var items = controller.ScrollData!;

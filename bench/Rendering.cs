@@ -29,12 +29,13 @@ public static class Rendering
         // Skips the presentation of the frame, which copies the image in software if there is no GPU.
         if (isGpuDisabled) FrameLoop.Draw = window.Painter.Draw;
         var (milliseconds, bytes) = Measurements.Time(Frame, times: isGpuDisabled ? 1000 : 30, warmUp: isGpuDisabled ? 300 : 20);
-        var name = $"rendering: town, {level} {width}x{height}{(isGpuDisabled ? ", GPU disabled" : "")}";
+        var name = $"rendering: town at {level} {width}x{height}{(isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
-        Measurements.Report(name, Measurements.CpuTime(Frame, times: 60), "ms work", double.NaN);
-        Measurements.Report(name, bytes, "bytes", 30);          // 0 if this benchmark runs alone; services that earlier benchmarks have started may still allocate
-        Measurements.Report(name, window.Painter.Draws, "draws", 300);
-        Measurements.Report(name, window.Painter.Triangles, "triangles", double.NaN);
+        Measurements.Report(name + ", CPU time", Measurements.CpuTime(Frame, times: 60), "ms", double.NaN);
+        // 0 if this benchmark runs alone. Services that earlier benchmarks have started may still allocate.
+        Measurements.Report(name + ", allocated", bytes, "bytes", 30);
+        Measurements.Report(name + ", draws", window.Painter.Draws, "draws", 300);
+        Measurements.Report(name + ", triangles", window.Painter.Triangles, "triangles", double.NaN);
 
         void Frame()
         {

@@ -7,7 +7,7 @@ public static class Sound
     public static void Mixing()
     {
         foreach (var (name, channels, frequency, isSpatial, isMuffled) in ((string, int, int, bool, bool)[])
-                 [("stereo", 2, 48000, false, false), ("3D mono", 1, 48000, true, false), ("resampled and low-pass filtered", 2, 44100, false, true)])
+                 [("stereo", 2, 48000, false, false), ("3D mono", 1, 48000, true, false), ("resampled, low-pass", 2, 44100, false, true)])
         {
             Statics.Reset();
             AudioOutput.HasDevice = true;

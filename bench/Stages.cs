@@ -3,7 +3,7 @@ using Kestry.Theatre;
 
 namespace Bench;
 
-/// <summary>A stage with 600 props that are loaded and unloaded with the camera's view. The player can move half of them.</summary>
+/// <summary>A stage with 600 props, which are loaded depending on their distance. The player can move half of them.</summary>
 public static class Stages
 {
     [Measure]
@@ -59,7 +59,8 @@ public static class Stages
         }
         Measurements.Report("stage: loading", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);
         Measurements.Report("stage: unloading", leave.Elapsed.TotalMilliseconds / 50, "ms", 100);
-        Measurements.Report("stage: 50 visits, heap growth", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);          // measurements vary by that much; a leak of each stage would add 15,000 and more
+        // The heap size varies by up to 1 MB. If the stages stayed in memory, it would grow by more than 15 MB.
+        Measurements.Report("stage: 50 visits, heap growth", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);
     }
 
     private static void WriteContent(string folder)

@@ -38,8 +38,10 @@ public static class Startup
             }
             Report("startup: first frame", firstFrame, "s", 0.8);
             Report("startup: landing page", landingPage, "s", 4);
-            Report("startup: from the landing page to town", town, "s", 2.8);          // the animation of the loading screen takes 1.3 s of them
-            Report("startup: peak memory with the town loaded", memory, "MB", 460);            // the software renderer of a machine without a GPU takes 65 MB of them
+            // 1.3 s of this are the animation of the loading screen.
+            Report("startup: from the landing page to town", town, "s", 2.8);
+            // Without a GPU, 65 MB of this are used by the software renderer.
+            Report("startup: peak memory with the town loaded", memory, "MB", 460);
         }
         finally
         {

@@ -41,7 +41,8 @@ public static class TownGameplay
             foreach (var prop in props) prop.SetActive(isWithProps);
             (isWithProps ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
         }
-        Measurements.Report($"town: overhead of {props.Length} props{(isGpuDisabled ? ", GPU disabled" : ", not rendered")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+        Measurements.Report("town: props, count", props.Length, "", double.NaN);
+        Measurements.Report($"town: overhead of its props{(isGpuDisabled ? " (CPU only)" : " (not rendered)")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double bound)
@@ -53,12 +54,13 @@ public static class TownGameplay
         Quality.Set(Quality.Find(level));
         FrameLoop.Draw = isGpuDisabled ? window.Painter.Draw : draw;
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isGpuDisabled ? 1000 : 100, warmUp: isGpuDisabled ? 600 : 150);
-        var name = $"town: gameplay, {level} {width}x{height}{(isGpuDisabled ? ", GPU disabled" : "")}";
+        var name = $"town: gameplay at {level} {width}x{height}{(isGpuDisabled ? " (CPU only)" : "")}";
         Measurements.Report(name, milliseconds, "ms", bound);
-        Measurements.Report(name, Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100), "ms work", double.NaN);
-        Measurements.Report(name, bytes, "bytes", 500);         // most frames allocate nothing; the others start speech, or the movement of an NPC
-        Measurements.Report(name, window.Painter.Draws, "draws", double.NaN);
-        Measurements.Report(name, window.Painter.Triangles, "triangles", double.NaN);
+        Measurements.Report(name + ", CPU time", Measurements.CpuTime(static () => FrameLoop.Step(1 / 60f), times: 100), "ms", double.NaN);
+        // Most frames allocate nothing; the others start speech, or the movement of an NPC.
+        Measurements.Report(name + ", allocated", bytes, "bytes", 500);
+        Measurements.Report(name + ", draws", window.Painter.Draws, "draws", double.NaN);
+        Measurements.Report(name + ", triangles", window.Painter.Triangles, "triangles", double.NaN);
     }
 
     internal static Window CreateWindow(int width, int height)

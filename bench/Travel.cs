@@ -14,33 +14,30 @@ namespace Bench;
 public static class Travel
 {
     [Measure]
-    public static void Into_town() => RunInTown(static () => { });
-
-    [Measure]
-    public static void By_map() => RunInTown(MeasureTrips);
-
-    [Measure]
-    public static void To_flight_show() => RunInTown(MeasureFlightShow);
-
-    private static void RunInTown(Action measure)
+    public static void Into_town()
     {
         Game.Start();
-        Measurements.Report("travel: from the landing page to town, CPU time", Measurements.CpuTime(static () =>
-        {
-            FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
-            AwaitLocation("SaltmereBay");
-        }, times: 1) / 1000, "s", double.NaN);
-        measure();
+        Measurements.Report("travel: from the landing page to town, CPU time", Measurements.CpuTime(EnterTown, times: 1) / 1000, "s", double.NaN);
     }
 
-    private static void MeasureTrips()
+    private static void EnterTown()
     {
+        FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
+        AwaitLocation("SaltmereBay");
+    }
+
+    [Measure]
+    public static void By_map()
+    {
+        Game.Start();
+        EnterTown();
         Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
         Measurements.Report("travel: first trip to the beach", TravelTo("Beach"), "ms", 1500);
         Measurements.Report("travel: first trip back to town", TravelTo("SaltmereBay"), "ms", 1500);
         var (frame, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 600, warmUp: 300);
         Measurements.Report("town: frame without rendering", frame, "ms", 2);
-        Measurements.Report("town: frame without rendering, allocated", bytes, "bytes", 500);          // most frames allocate nothing; the others start speech, or show an exit that comes into view
+        // Most frames allocate nothing, but some start speech or show an exit that has come into view.
+        Measurements.Report("town: frame without rendering, allocated", bytes, "bytes", 500);
         Props.DragThroughTown();
         for (int i = 0; i < 20; i++) MakeRoundTrip();                 // loads each of the random layouts before the heap is measured
         double longest = 0, growth = Measurements.HeapGrowth(() => longest = Math.Max(longest, MakeRoundTrip()));
@@ -48,8 +45,11 @@ public static class Travel
         Measurements.Report("travel: 20 round trips, heap growth", growth, "KB", 200);
     }
 
-    private static void MeasureFlightShow()
+    [Measure]
+    public static void To_flight_show()
     {
+        Game.Start();
+        EnterTown();
         Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
         TravelTo("Beach");
         TravelTo("SaltmereBay");

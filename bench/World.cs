@@ -33,9 +33,9 @@ public static class World
         Dice.Seed(1);
         BuildTown(out _, out _);
         FrameLoop.Step(1 / 60f);
-        Report("vertical raycast, all hits", () => Physics.RaycastAll(new Ray(RandomPosition(250), -Vector3.UnitY), hits, 500));
-        Report("horizontal raycast of 60 m, all hits", () => Physics.RaycastAll(new Ray(RandomPosition(0.5f), Vector3.UnitX), hits, 60));
-        Report("downward box sweep, all hits", () => Physics.BoxSweepAll(RandomPosition(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits));
+        Report("vertical raycast with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(250), -Vector3.UnitY), hits, 500));
+        Report("horizontal raycast of 60 m with all hits", () => Physics.RaycastAll(new Ray(RandomPosition(0.5f), Vector3.UnitX), hits, 60));
+        Report("downward box sweep with all hits", () => Physics.BoxSweepAll(RandomPosition(5), new Vector3(0.5f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits));
         Report("capsule sweep of 5 m", () =>
         {
             var bottom = RandomPosition(0.5f);

@@ -132,7 +132,7 @@ internal sealed class SceneBuilder(CommandLineOptions options)
         return camera;
     }
 
-    /// <summary>Places the camera like that of the game, for a position on the ground.</summary>
+    /// <summary>Looks at a position on the ground, from the same angle as the camera of the game.</summary>
     private void LookAt(Camera camera, float distance)
     {
         var at = options.Numbers("at", "0,0");

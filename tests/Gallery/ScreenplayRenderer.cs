@@ -186,7 +186,7 @@ internal sealed class Actor
     private float currentSpeed, heading, distanceSinceStep, bounceProgress;
     private int nextCorner = 1;
 
-    /// <param name="ground">The name of the ground in the names of the hoof sounds, such as "Sand".</param>
+    /// <param name="ground">A part of the names of the hoof sounds: "Sand" or "Stone".</param>
     public Actor(JsonElement settings, string ground)
     {
         (name, this.ground) = (settings.GetProperty("who").GetString()!, ground);
@@ -233,7 +233,8 @@ internal sealed class Actor
         if (bounceHeight == 0) return;
         float height = radius + bounceHeight * MathF.Abs(MathF.Sin(time * MathF.PI / bounceSeconds)) * (path.Length == 1 ? 1 : Math.Min(1, currentSpeed / speed + 0.15f));
         model.Transform.Rotation = Quaternion.CreateFromAxisAngle(new Vector3(MathF.Cos(heading), 0, -MathF.Sin(heading)), time * 5);
-        model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;       // the origin of a model is at its bottom, but a ball rotates about its centre
+        // The origin of a model is at its bottom, but a ball rotates about its centre.
+        model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;
     }
 
     /// <summary>Plays the sound of each step or bounce.</summary>

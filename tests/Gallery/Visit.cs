@@ -89,7 +89,7 @@ internal sealed class Visit(CommandLineOptions options, Window window)
     private void TakeScreenshot()
     {
         Quality.Set(Quality.Find(options.Text("level", "High")));
-        FrameLoop.Draw = window.Painter.Draw;                // some effects only start in the first rendered frame
+        FrameLoop.Draw = window.Painter.Draw;                // some effects only start when they are rendered
         FrameLoop.Step(1 / 60f);
         FrameLoop.Draw = null;
         var screenshot = new Texture();

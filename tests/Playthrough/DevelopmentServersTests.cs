@@ -178,7 +178,7 @@ public sealed class DevelopmentServersTests : IDisposable
             game.Tap("Yes");
         }
         foreach (var entry in expectedEvents) Await(() => events.Contains(entry), game);
-        GameProcess.Pause(0.5);                            // for the last response
+        GameProcess.Pause(0.5);                            // so that the last response can arrive
         game.Terminate();
     }
 

@@ -61,7 +61,7 @@ public sealed class FirstJourneyTests : IDisposable
             game.Await("voice: VO_FRIEND_TANSY");
             game.Await("voice: VO_IDEA_TOYS");
             game.WalkTowards("SquareBench");
-            var position = game.GetPosition("BarrelCoral1");            // where it was held last
+            var position = game.GetPosition("BarrelCoral1");            // the position at which the mouse held it last
             Assert.True(Vector3.Distance(position, initialPosition) > 0.5f, "The barrel has returned to its initial position");
             Assert.InRange(position.Y, -0.1f, 0.4f);              // on the ground, even if a character has knocked it over
 

@@ -27,7 +27,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Seconds, long enough for a busy machine. The game may have to be built before it starts.</summary>
     private const double Timeout = 120, TravelTimeout = 300, StartTimeout = 600;
     private const int ChecksBeforeDetour = 60;
-    private const nint Normal = 1, Iconic = 3;               // values of WM_STATE
+    private const nint Normal = 1, Iconic = 3;               // values of the window property WM_STATE
     private const string Nowhere = "nowhere";
     private static readonly string root = FindRoot();
     private static readonly string[] fastOptions = ["speed=2", "pictures=5"];

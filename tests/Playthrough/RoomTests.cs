@@ -52,7 +52,7 @@ public sealed class RoomTests : IDisposable
             game.AwaitStill("EditButton");
             game.SaveScreenshot("room-lived-in");
             game.CheckForErrors();
-        }                                                    // the game is killed
+        }                                                    // kills the game
 
         using (var game = new GameProcess(userFolder))
         {

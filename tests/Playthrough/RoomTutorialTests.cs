@@ -42,7 +42,7 @@ public sealed class RoomTutorialTests : IDisposable
             game.SaveScreenshot("lesson-end");
             itemsBefore = game.GetRoomItems();
             game.CheckForErrors();
-        }                                                    // the game is killed
+        }                                                    // kills the game
 
         using (var game = new GameProcess(userFolder))
         {

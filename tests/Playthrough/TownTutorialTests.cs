@@ -16,7 +16,7 @@ public sealed class TownTutorialTests : IDisposable
             game.EnterTown();
             game.Await("voice: VO_FTUX_LEARNTAP");
             game.SaveScreenshot("first-mat");
-        }                                                    // the game is killed, as in a power cut
+        }                                                    // kills the game, as a power cut would
 
         using (var game = new GameProcess(userFolder))
         {
@@ -28,7 +28,8 @@ public sealed class TownTutorialTests : IDisposable
             game.SaveScreenshot("first-shimmer");
             game.WalkTo("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
             game.SaveScreenshot("first-guide");
-            game.WalkTo("Hoofprints/Owner", until: () => game.LastValue("mission") == "TansySkillActivityManager");       // the character may have reached the guide with the last shimmer
+            // The character may have reached the guide with the last shimmer.
+            game.WalkTo("Hoofprints/Owner", until: () => game.LastValue("mission") == "TansySkillActivityManager");
             game.AwaitPathTo("Ahead(Clone)");
             game.SaveScreenshot("first-trail");
             game.WalkTo("Ahead(Clone)", until: () => game.HasPathTo("Hoofprints/Piece") || game.LastValue("mission") == "none");
