@@ -31,19 +31,16 @@ public static class Sound
         }
     }
 
-    /// <summary>Decodes a whole music loop of 30 s.</summary>
+    /// <summary>Decodes a whole music loop of 30 s. The game decodes long files in parts while they play, so this uses the decoder directly.</summary>
     [Measure]
     public static void Decoding()
     {
         Desktop.SoundDecoder.Register();
-        var clip = Resources.Load<AudioClip>("Audio/Music/Trot")!;
-        var source = Objects.New("Speaker").Add<AudioSource>();
-        source.Clip = clip;
-        var (milliseconds, _) = Measurements.Time(() =>
-        {
-            source.Play();
-            clip.Unload();
-        }, times: 20, warmUp: 3);
+        const string path = "Audio/Music/Trot";
+        var clip = Resources.Load<AudioClip>(path)!;
+        var samples = new short[clip.Samples * clip.Channels];
+        var file = Files.At(path)[0].ReadBytes();
+        var (milliseconds, _) = Measurements.Time(() => SoundFile.Decoder!(path, file)!.Read(samples), times: 20, warmUp: 3);
         Measurements.Report("sound: decoding 30 s of music", milliseconds, "ms", double.NaN);
     }
 }
