@@ -1,8 +1,8 @@
 namespace Kestry.Vellox;
 
 /// <summary>
-/// Base class for the features of the game, such as props or minigames. <see cref="Features"/> lists them in their order. Each feature overrides
-/// the methods that it needs.
+/// Base class for the features of the game, such as props or minigames. Each feature overrides the methods that it needs. <see cref="Features"/> creates all
+/// features.
 /// </summary>
 public abstract class Feature
 {
@@ -12,6 +12,8 @@ public abstract class Feature
     /// <summary>Registers the serialization formats of the feature. Called before anything is read or written.</summary>
     public virtual void AddFormatters() { }
 
-    /// <summary>Adds the services that exist as long as a stage, and subscribes them to its events. Called before any character is in the stage.</summary>
+    /// <summary>
+    /// Adds services that are disposed together with the stage, and subscribes them to the events of the stage. Called before any character is in the stage.
+    /// </summary>
     public virtual void AddServices(Theatre.Stage stage, ServiceCollection services) { }
 }

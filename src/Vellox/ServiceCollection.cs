@@ -2,7 +2,7 @@ using Kestry.Core;
 
 namespace Kestry.Vellox;
 
-/// <summary>The services that exist as long as a stage. Meanwhile they are also available from <see cref="CoreServices"/>.</summary>
+/// <summary>The services of a stage. Until they are disposed together with the stage, they are also available from <see cref="CoreServices"/>.</summary>
 public sealed class ServiceCollection : IDisposable
 {
     private readonly List<object> _services = [];

@@ -29,7 +29,7 @@ public sealed class CharacterAudioReaction : Component
 public sealed class UnreachableReaction : Component
 {
     private const float TurnSpeed = 400;                    // degrees per second
-    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further did find a path
+    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further than this has found a path to its goal
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;
@@ -41,7 +41,8 @@ public sealed class UnreachableReaction : Component
     protected override void OnDisabled() => _goal = null;
 
     /// <summary>
-    /// Starts the reaction if the character does not walk. Only trying shows whether it can reach the goal: another character or a fence may be in its way.
+    /// Call this when the character has been sent to a goal. If the character does not start to walk, the reaction is played. Whether it can walk there is not
+    /// known before, because another character or a fence may be in the way.
     /// </summary>
     /// <param name="startPosition">Position of the character before it was sent to the goal.</param>
     public void Watch(Vector3 startPosition, Vector3 goal) => (_startPosition, _goal) = (startPosition, goal);

@@ -34,11 +34,11 @@ public static class CharacterUtilities
 
     /// <summary>The character that the player controls. Null until the player has chosen one.</summary>
     public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-    /// <summary>The navigator of the active character.</summary>
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
     /// <summary>
-    /// True if the active character has just been selected or has just appeared, and was not sent anywhere since. An exit next to it then has no effect.
+    /// True until the player sends the active character somewhere for the first time after it was selected or has appeared. Until then, an exit next to the
+    /// character has no effect.
     /// </summary>
     public static bool HasNotMovedYet => ActiveNavigator?.Agent is { WasSent: false };
 

@@ -20,7 +20,7 @@ public sealed class ShimmerTabLayout : Component
 {
     private const string ShimmerCounterId = "Shimmer";
     private const int MaxTokens = 100, MaxPoints = 1000;
-    /// <summary>Distance between the lines of earned items, in units of the anchor.</summary>
+    /// <summary>Distance between the lines of earned items, in local units of <see cref="_earnedAnchor"/>.</summary>
     private const float LineSpacing = 100;
 
     [Authored] private InputField? _amountToSpawn = null, _pointsToAdd = null;
@@ -40,7 +40,8 @@ public sealed class ShimmerTabLayout : Component
     private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
 
     /// <summary>
-    /// The circle nearest to the origin of the world, wherever the player is. Some stages have none. The same applies to <see cref="Looter"/>.
+    /// The shimmer circle that is nearest to the origin of the world, no matter where the player is. Null in a stage without a circle. <see cref="Looter"/> is
+    /// found in the same way.
     /// </summary>
     private ShimmerCircle? Circle => _circles.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero);
     private SceneObject? Looter => _looters.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);

@@ -77,8 +77,8 @@ public sealed class InactivityTimer : IDisposable
     }
 
     /// <summary>
-    /// Is paused while the screen is touched. <see cref="Input.IsTouched"/> is checked too, because no end is reported for a touch that was cancelled
-    /// by an opening view.
+    /// The countdown is paused while the screen is touched. <see cref="IsTouched"/> can stay true by mistake: if an opening view cancels a touch, the end of
+    /// the touch is not reported. <see cref="Input.IsTouched"/> is therefore checked, too.
     /// </summary>
     private sealed class Countdown(object owner, float seconds) : AutoTimer(owner, seconds)
     {

@@ -10,8 +10,8 @@ public interface IPanel
 }
 
 /// <summary>
-/// Slides by animating its pivot: a panel that is anchored to an edge of the screen moves to just beyond that edge. It initially counts as shown,
-/// whatever its pivot is. Call <see cref="Hide"/> if it has to start hidden.
+/// Slides in and out by animating the pivot of the panel. A panel that is anchored to an edge of the screen moves to just beyond that edge. At first, the panel
+/// counts as shown, even if its pivot is at the hidden position. Call <see cref="Hide"/> if it has to start hidden.
 /// </summary>
 public sealed class KUIPanel : Component, IPanel
 {
@@ -20,7 +20,7 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except for the items of carousels, which change
+    private Graphic[]? _touchableGraphics;                   // graphics that receive touches; without the items of carousels, because these change
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 

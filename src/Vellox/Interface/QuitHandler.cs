@@ -9,7 +9,7 @@ public sealed class QuitHandler : PanelElement
     [Authored] private UIButton? _uiButton = null;
     [Authored] private AssetReference? _quitMenuAssetReference = null;
 
-    private Handle<SceneObject>? _menuHandle;                // not null from the press of the button until the menu has closed
+    private Handle<SceneObject>? _menuHandle;                // set when the button is pressed; null again when the menu has closed
     private QuitMenu? _quitMenu;
 
     public event Action<QuitHandler>? Pause;
@@ -76,7 +76,9 @@ public sealed class QuitHandler : PanelElement
         menu.Show();
     }
 
-    /// <summary>Resumes the game, because the player can't do that without a menu.</summary>
+    /// <summary>
+    /// Resumes the game if the menu could not be created. Otherwise the game would stay paused, because it can only be resumed from the menu.
+    /// </summary>
     private void ResumeWithoutMenu(string reason)
     {
         Log.Warning($"{Name}: {reason}, so the game continues");

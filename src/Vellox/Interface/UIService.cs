@@ -58,7 +58,7 @@ public sealed class UIService : IUIService, IDisposable
     public void SetOccupiedSpace(string key, Rect area) => _occupiedSpaces[key] = area;
     public void RemoveOccupiedSpace(string key) => _occupiedSpaces.Remove(key);
     public List<Rect> GetOccupiedSpaces() => [.. _occupiedSpaces.Values];
-    /// <summary>The same areas without a copy, for code that runs in each frame.</summary>
+    /// <summary>The same areas as <see cref="GetOccupiedSpaces"/>, but not copied. For code that runs in each frame.</summary>
     internal Dictionary<string, Rect>.ValueCollection OccupiedSpaces => _occupiedSpaces.Values;
 
     // ---- Values for the cutscene after a gather mission ----

@@ -48,7 +48,7 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
         CoreServices.Get<IUIService>()?.Remove(this);
     }
 
-    /// <summary>Does nothing until the stage has created its UI service.</summary>
+    /// <summary>Adds the panel to the UI service of the stage. Does nothing until the stage has created that service.</summary>
     private void TryRegister()
     {
         if (CoreServices.Get<IUIService>() is not { } ui) return;

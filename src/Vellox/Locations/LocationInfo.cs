@@ -26,7 +26,8 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
 
     private static List<LocationInfo> FindAll()
     {
-        // Trays that were added to the game later also contain items for the room. Each tray has the name of its collection.
+        // The player can earn items for the room from three original collections, and from those of trays that were added to the game later. A tray has the
+        // same name as its collection.
         string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
         List<LocationInfo> locations =
         [
@@ -65,8 +66,8 @@ public static class LocationFlowActions
     public static string GetFlowAction(ELocationID location) => LocationInfo.Of(location)?.FlowAction ?? "";
 
     /// <summary>
-    /// Returns whether a flow action leads to a location. A location that has not been built yet has none. It is shown as closed, and the log says what is
-    /// missing.
+    /// Returns whether a flow action leads to the location. A location without a flow action has not been built yet: it is shown as closed, and the log says
+    /// what is missing.
     /// </summary>
     public static bool IsOpen(ELocationID location)
     {

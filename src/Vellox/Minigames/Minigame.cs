@@ -4,10 +4,10 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Opens the minigame's view and runs its steps. The code that has loaded it also has to unload it.</summary>
+/// <summary>Opens the minigame's view and runs its steps. The code that loads a minigame also has to unload it.</summary>
 public class Minigame : IMinigame, IDisposable
 {
-    private IMinigameStep? _step, _requestedStep;            // the current step; the same step again while it is loading
+    private IMinigameStep? _step, _requestedStep;            // the current step; _requestedStep is only set while this step is loading
     private bool _hasBegun;
 
     public event Action<IMinigame>? SceneLoaded;
@@ -29,8 +29,8 @@ public class Minigame : IMinigame, IDisposable
     }
 
     /// <summary>
-    /// Called twice for a <see cref="MinigameView"/>: first while the loading screen still covers it, so that the first step is loaded when the player
-    /// sees it.
+    /// Starts the minigame. A <see cref="MinigameView"/> already calls this while the loading screen covers it, so that the first step has been loaded when the
+    /// player sees the view. The later call then has no effect.
     /// </summary>
     private void OnViewDisplayed()
     {

@@ -10,8 +10,8 @@ using StageView = Kestry.Theatre.StageView;
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>
-/// Starts a minigame when the player character stops here, but not if she only walks through. Afterwards the player returns to the stage. Disabled
-/// while the stage's exits are hidden.
+/// Starts a minigame when the player character stops here, but not if it only walks through. Afterwards the player returns to the stage. Disabled while the
+/// stage's exits are hidden.
 /// </summary>
 public sealed class MinigameHotspot : Component, IStageExit
 {
@@ -76,15 +76,15 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>
-    /// True if the character's destination is outside the inner area of the hotspot, or was set during the cooldown. Also true if she has not been sent
-    /// anywhere since she was selected or appeared.
+    /// True if the character's destination is outside the inner area of the hotspot, or was set during the cooldown. Also true if the player has not sent the
+    /// character anywhere since it was selected or appeared.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()
     {
-        // Hotspots raise events even while their object is inactive, and while their stage is being unloaded.
+        // Check whether the stage is still active: hotspots also raise events while their object is inactive, and while their stage is being unloaded.
         if (_hasStarted || !Object.ActiveInHierarchy || IsCovered) return;
         _isStartPending = false;                             // if the minigame can't be created, the next attempt follows when the character enters again
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;

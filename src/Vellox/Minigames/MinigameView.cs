@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // may end a step, which then calls LeaveBehind for its character
+        Guard.Raise(Removed);                                  // may end a step, which passes its character to KeepUntilNextStep; the next line releases it
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

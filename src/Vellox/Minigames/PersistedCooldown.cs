@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>Saves when a cooldown ends, so that it continues after a restart of the game.</summary>
+/// <summary>Saves the time at which a cooldown ends, so that the cooldown continues after a restart of the game.</summary>
 internal static class PersistedCooldown
 {
     public static void Save(string key, DateTime end)

@@ -22,7 +22,7 @@ public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
-    private const float ChooseFriendInterval = 4;           // seconds; multiplied by how often it was said before
+    private const float ChooseFriendInterval = 4;           // seconds before a touch can trigger the question again; multiplied by the number of times that it did so before
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
@@ -37,7 +37,7 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    private int _nextIdeaIndex;                             // 0 is _firstWay or _help, 1 is the first entry of _ideas
+    private int _nextIdeaIndex;                             // 0 is _goToRoom or _help, 1 is the first entry of _ideas
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -72,7 +72,7 @@ public sealed class StageNarration : Narration
     protected override void OnWake()
     {
         _isFirstVisit = IsTutorialRunning;
-        // The first suggestion may be repeated soon, because the props in this stage are different.
+        // Allow the first suggestion even if it was just played in another stage. It is about the props, which are different here.
         if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..]) VoiceoverManager.Instance.CancelAndForget(firstIdea);
     }
 
@@ -103,8 +103,8 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>
-    /// Asks the player to choose a friend when the ground is touched, even if this was said a moment ago in another stage. Does nothing while the narrator is
-    /// speaking: after the name of the location, the question is asked anyway.
+    /// Asks the player to choose a friend when the player touches the ground, even if the same question was just played in another stage. Does nothing while
+    /// the narrator is speaking. If the narrator is naming the location, the question follows anyway.
     /// </summary>
     private void OnTouchedWithoutCharacter()
     {

@@ -77,7 +77,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         {
             field = value;
             if (value) StopReminders();
-            _assets.CancelVoiceOver(GoalLine);              // the hint about the goal is out of date
+            _assets.CancelVoiceOver(GoalLine);              // a hint about the goal may still be waiting, and is no longer needed
         }
     }
 
@@ -263,7 +263,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     public override void StartActivity()
     {
-        if (FollowPath is not { IsActive: false } trail) return;        // the character had started to walk away, and has returned
+        if (FollowPath is not { IsActive: false } trail) return;        // the trail already exists if the character had started to walk away, and has returned
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();
@@ -342,8 +342,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     }
 
     /// <summary>
-    /// Aborts the mission by changing to <see cref="AbandonedState"/>, which calls this method again to do the work. If the goal was already reached, completes
-    /// the reward sequence instead.
+    /// Aborts the mission. If the character has already reached the goal, completes the reward sequence instead. The first call only changes to
+    /// <see cref="AbandonedState"/>. This state calls the method again to clean up.
     /// </summary>
     public override void AbortActivity()
     {

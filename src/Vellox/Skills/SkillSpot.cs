@@ -111,7 +111,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // no hint for the right character, which may still be at the border
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint, even if it is still at the border
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();

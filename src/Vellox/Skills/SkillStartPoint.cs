@@ -57,7 +57,7 @@ public abstract class SkillStartPoint : Component
 
     // ---- Placement ----
 
-    /// <param name="startPosition">Position of this object itself.</param>
+    /// <param name="startPosition">Position of the start point itself.</param>
     /// <param name="npcRotation">Degrees.</param>
     protected void Place(SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
     {
@@ -88,7 +88,7 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Raise(NPCActivated);                          // first: this also stops the current voiceover
+        Guard.Raise(NPCActivated);                          // has to run first: it starts the mission, which stops the current voiceover
         if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;

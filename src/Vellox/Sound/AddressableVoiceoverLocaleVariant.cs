@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Audio;
 public sealed class KeyVariant
 {
     [Authored] public string CurrentKey { get; set; } = "";
-    /// <summary>The replacement applies only to voiceovers whose asset name contains all of these.</summary>
+    /// <summary>The replacement only applies to voiceovers whose asset name contains all of these texts.</summary>
     [Authored] public List<string> IdentifierKeys { get; set; } = [];
     /// <summary>If empty, the part is removed.</summary>
     [Authored] public string NewKey { get; set; } = "";

@@ -12,8 +12,8 @@ public sealed class SFXSettings
 }
 
 /// <summary>
-/// Plays the sounds of animations. <see cref="LoadSFX"/> selects a sound. It starts when <see cref="CheckAnimator"/> reports a state of the main body's
-/// animator, or immediately if that came first. Other parts of an animal, such as its mane, have their own animators, which trigger no sound.
+/// Plays the sounds of animations. Two calls, in any order, start a sound: <see cref="LoadSFX"/> selects it, and <see cref="CheckAnimator"/> confirms that the
+/// animation belongs to the main body. Other parts of an animal, such as its mane, have their own animators, which start no sound.
 /// </summary>
 public sealed class AnimatorAudioHandler : Component
 {

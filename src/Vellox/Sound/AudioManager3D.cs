@@ -47,7 +47,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
 
-    /// <summary>Returns whether the owner uses this handler. If several were registered for the same owner, it uses the first one.</summary>
+    /// <summary>Returns whether the owner uses this handler. If several handlers were registered for the same owner, only the first one is used.</summary>
     internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) => ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
 
     private AudioSource3DHandler? Find(SceneObject? owner)
@@ -104,7 +104,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         loop.Play();
     }
 
-    /// <summary>Stops the loop and plays its end clip. If the owner is inactive, the sound stops without it.</summary>
+    /// <summary>Stops the loop and plays its end clip. If the owner is inactive, the sound stops without the end clip.</summary>
     public void StopLoopingSFX(SceneObject? owner)
     {
         if (Find(owner) is not { } handler) return;

@@ -140,7 +140,7 @@ public sealed class AudioService : IAudioService, IDisposable
     public void SetLoopingSFXVolume(string sfxTag, float volume)
     {
         if (Manager is not { } manager || manager.IsLoopingSFXEnding(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
-        manager.StopLoopingSFXCoroutine(sfxTag);             // a fade-in would continue to the old volume
+        manager.StopLoopingSFXCoroutine(sfxTag);             // otherwise, a fade-in would continue to the old volume
         playing.Volume = volume;
         playing.RestoreVolume();
     }

@@ -14,7 +14,7 @@ public interface IAudioService
     void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false);
     void PlayMusic(AudioClip? audioClip, bool crossFade);
     void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples);
-    /// <param name="maxClipCount">Nothing is played if more than this number of the clips are playing already. -1 for no limit.</param>
+    /// <param name="maxClipCount">Nothing is played while more than this number of sounds from <paramref name="clips"/> are playing. -1 for no limit.</param>
     /// <param name="isStageSFX">If true, plays nothing while another view, such as the map or a dialog, is open over the stage.</param>
     void PlayRandomSFX(AudioClip?[]? clips, int maxClipCount, bool isStageSFX);
     void PlaySFX(AudioClip? clip, bool isStageSFX);

@@ -4,9 +4,9 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// The narrator of a view: explains the task once, then reminds the player until it is done. Touching something else does not delay the reminders. The
-/// object that the player should touch wobbles with them. The narrator waits until other voiceovers have ended. How soon a voiceover may be repeated is
-/// set by its <see cref="VoiceoverResource.DisableDuration"/>.
+/// The narrator of a view: explains the task once, then reminds the player until the task is done. Touching something else does not delay the reminders. With
+/// each reminder, the object that the player should touch wobbles. The narrator waits until other voiceovers have ended. How soon a voiceover may be repeated
+/// is set by its <see cref="VoiceoverResource.DisableDuration"/>.
 /// </summary>
 public class Narration : Component
 {
@@ -23,8 +23,8 @@ public class Narration : Component
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>
-    /// If true, the welcome is not repeated after the player has heard it to the end, or has finished the task without it. It is then only used as the
-    /// first reminder. This is forgotten when the game closes.
+    /// If true, the welcome is only played until the player has heard it to the end once, or has finished the task. When the view is opened again, the welcome
+    /// is skipped, and is only used as the first reminder. This is forgotten when the game closes.
     /// </summary>
     [Authored] private bool _welcomesOnce = false;
 
@@ -103,8 +103,8 @@ public class Narration : Component
     }
 
     /// <summary>
-    /// After a touch that has not finished the task, wobbles the object that the player should touch. Waits one frame after the touch has ended: by then,
-    /// a successful one has called <see cref="Finish"/>.
+    /// Wobbles the object that the player should touch if a touch has not finished the task. This is only known one frame after the end of the touch: by then,
+    /// a successful touch has called <see cref="Finish"/>.
     /// </summary>
     private void HighlightAfterTouch()
     {
@@ -123,7 +123,10 @@ public class Narration : Component
         foreach (var voiceover in _welcome) s_heardVoiceovers.Add(voiceover.Name);
     }
 
-    /// <summary>Reminds the player of the task. Returns false if all fitting voiceovers were played recently; it is then called again a second later.</summary>
+    /// <summary>
+    /// Reminds the player of the task. An override can return false if all suitable voiceovers were played recently. The method is then called again a second
+    /// later.
+    /// </summary>
     protected virtual bool Remind()
     {
         var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.IsOnCooldown(voiceover));

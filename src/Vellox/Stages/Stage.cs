@@ -51,7 +51,7 @@ public abstract class Stage : Theatre.Stage
     public static EStageType CurrentStageType { get; private set; } = null!;
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
-    /// <summary>The probes of the stage layers. Those of the compositions are not included.</summary>
+    /// <summary>The probes of the stage layers. Does not include the probes of the stage's compositions.</summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();
 
@@ -82,7 +82,7 @@ public abstract class Stage : Theatre.Stage
         else Log.Error("Could not find main camera!");
         SetMainCameraActive(false);
 
-        // Nothing is visible yet, so all objects may load in the same frame. OnLoaded restores the limits.
+        // Nothing is visible yet, so any number of objects may load in the same frame. OnLoaded restores the limits.
         GetProxiesPerRefreshByProbe(_proxiesPerRefreshByProbe, Compositions);
         SetProxiesPerRefresh(Compositions, int.MaxValue);
 

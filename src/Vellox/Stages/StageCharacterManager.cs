@@ -53,13 +53,13 @@ public sealed class StageCharacterManager
     public void DisposeManager()
     {
         UnbindCharacterCallbacks();
-        // The listener is attached to the character and would be destroyed with it, but the stage has to be audible until it is unloaded.
+        // The listener is attached to the character and would be destroyed with it. Attach the listener to the stage instead, which has to be audible until it
+        // is unloaded.
         if (_audioListenerComponent != null) _audioListenerComponent.SetParent(_stage.Transform);
         UnloadAllCharacters();
         _stage.Exited -= OnStageExited;
     }
 
-    /// <summary>The audio listener of the stage.</summary>
     public Transform? AudioListenerComponent =>
         _audioListenerComponent != null ? _audioListenerComponent : _audioListenerComponent = Stage.GetNearest<Transform>(AudioTags.AudioListener, _stage.Transform, Vector3.Zero);
 
@@ -123,7 +123,7 @@ public sealed class StageCharacterManager
         if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator)
         {
             navigator.SetEnabled(isActive);
-            navigator.Agent?.Enabled = true;                // lets other characters pass, even in a narrow lane
+            navigator.Agent?.Enabled = true;                // other characters can pass a character with an enabled agent, even in a narrow lane
         }
         if (character.GetCachedComponent<GameObjectTags>() is not { } tags) return;
         if (isActive) tags.Add(s_activeCharacterTags);
@@ -147,7 +147,8 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The target still has the destination of the previous character. The agent is disabled while it gets the target, so that it does not walk there.
+            // The target still has the destination of the previous character. Disable the agent while the new character gets the target, so that the character
+            // does not walk to that destination.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
@@ -210,7 +211,7 @@ public sealed class StageCharacterManager
         bool IsFree(Vector3 position) => agent is not null && !Physics.AnyInSphere(position + new Vector3(0, agent.Radius + GroundClearance, 0), agent.Radius);
     }
 
-    /// <summary>Returns the positions on the navigation mesh that have this distance, in random order.</summary>
+    /// <summary>Returns the positions on the navigation mesh that are at the given distance from the centre, in random order.</summary>
     private static List<Vector3> FindCandidates(ICharacter previousCharacter, Vector3 center, float distance)
     {
         var provider = new NavMeshPositionProvider(new Vector3(0, 0.1f, 0));
@@ -242,7 +243,7 @@ public sealed class StageCharacterManager
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
         var position = previous.Position;
-        var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);      // hotspots are on a layer that touches ignore
+        var near = Physics.OverlapSphere(position, GetExtent(previous.Object), EveryLayer);      // every layer, because the default layers do not include that of the hotspots
         if (near.Length == 0 || s_locator.GetNearest(ActivitiesTags.ActivityHotspot, position) is not { } hotspot) return;
         if (!Array.Exists(near, collider => ReferenceEquals(collider.Object, hotspot))) return;
         Place(_previousActiveCharacter!, transform.Position);
@@ -287,7 +288,9 @@ public sealed class StageCharacterManager
         if (GetActiveCharacterTransform() is { } active) AttachProbes(active, initialProbeSet: false);
     }
 
-    /// <param name="initialProbeSet">True for the first character in a stage: it moves to the probe, instead of the probe to the character.</param>
+    /// <param name="initialProbeSet">
+    /// True for the first character in a stage: the character is placed at the position of the probe. Otherwise, the probe is moved to the character.
+    /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {
         ArgumentNullException.ThrowIfNull(characterTransform);

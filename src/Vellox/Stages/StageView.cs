@@ -9,7 +9,10 @@ namespace Kestry.Vellox.Stages;
 /// <summary>The view of a stage. Initializes the stage when the view has been loaded.</summary>
 public class StageView : Theatre.StageView
 {
-    /// <summary>Activities are paused in this many frames after the stage was covered, because a trigger that was hit before can start one late.</summary>
+    /// <summary>
+    /// Number of frames after the stage was covered in which activities are paused again. Pausing them once is not enough, because a trigger that was hit
+    /// before can start an activity a few frames late.
+    /// </summary>
     private const int FramesToPause = 4;
 
     private int _framesCovered = FramesToPause;
@@ -27,7 +30,7 @@ public class StageView : Theatre.StageView
     private static void OnStageLoaded()
     {
         Resources.UnloadUnused();
-        // Collect garbage while the loading screen hides the interruption. Little is left to collect then, so the game is not interrupted later.
+        // Collect garbage while the loading screen hides the interruption. There is little left to collect afterwards, so the game is not interrupted later.
         Memory.CollectNow();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
@@ -44,14 +47,14 @@ public class StageView : Theatre.StageView
         }
         else if (_framesCovered < FramesToPause)
         {
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // in a cutscene, the character has to reach its position
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // a cutscene may still have to move the character to its position
             _framesCovered++;
             CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();
         }
     }
 
-    /// <summary>Stops the character without slowing down, because it could still collect items that the player does not see.</summary>
+    /// <summary>Stops the character abruptly. If it slowed down first, it could still collect items that the player does not see.</summary>
     private static void StopCharacter()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();

@@ -35,7 +35,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     protected override void InitializeGame()
     {
         ConfigurationManager.Instance.Initialize();
-        Guard.Run(IncrementLaunchCount);                    // first: all services can read the launch count
+        Guard.Run(IncrementLaunchCount);                    // has to run first, because all services can read the launch count
         Guard.Run(SetupCharactersService);
         Guard.Run(static () => CoreServices.Set(new TelemetryService()));
         Guard.Run(SetupTokensService);

@@ -17,7 +17,7 @@ public sealed partial class TelemetryService
     private const string CupPrefix = "CUP_";
     private const string Unknown = "unknown";
 
-    /// <summary>Names of the counters of a stage, and the play time there.</summary>
+    /// <summary>The names of the counters for a stage, and the play time in this stage.</summary>
     private sealed record Counters(string Name)
     {
         public string Minutes => $"TOTAL_PLAYTIME_{Name}_MINS";

@@ -33,7 +33,9 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
         if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Called with all tokens of a group. Overrides lay them out and clear the list, or the next group will never be complete.</summary>
+    /// <summary>
+    /// Called with all tokens of a group. An override has to lay out the tokens and clear the list. Otherwise, the next group is never complete.
+    /// </summary>
     protected virtual void OnAllTokensReceived(IList<IToken> tokens) => CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
 
     protected override void OnDestroyed() => Dispose();
@@ -83,7 +85,7 @@ internal sealed class TokenGroup
     private readonly List<IToken> _tokens = [];
     private int _failureCount;
 
-    /// <summary>Returns all tokens if this was the last one, otherwise null.</summary>
+    /// <summary>Adds a token. Returns all tokens of the group if this token was the last missing one, otherwise null.</summary>
     public IList<IToken>? Add(IToken token, int expected)
     {
         ArgumentNullException.ThrowIfNull(token);

@@ -6,7 +6,10 @@ public interface ITokensService
     /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>
     /// <param name="failed">Called if the token can't be created, for callers that wait for several tokens. Not called if the ID is unknown.</param>
     void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
-    /// <summary>Sets what moves new tokens of this kind to positions that the player character can reach. Null leaves them where requested.</summary>
+    /// <summary>
+    /// Sets the provider that moves new tokens of this kind to positions that the player character can reach. If null, the tokens stay where they were
+    /// requested.
+    /// </summary>
     void SetPositionProvider(string id, ITokenPositionProvider? provider);
 }
 

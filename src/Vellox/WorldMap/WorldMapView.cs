@@ -16,7 +16,7 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.WorldMap;
 
 /// <summary>
-/// The map, on which the player chooses a location. Meanwhile the stage beneath it is paused. If the player chooses the current location, the
+/// The map, on which the player chooses a location. While the map is open, the stage beneath it is paused. If the player chooses the current location, the
 /// character moves to its entrance.
 /// </summary>
 public sealed class WorldMapView : View
@@ -40,7 +40,7 @@ public sealed class WorldMapView : View
         _selectedAction = LocationFlowActions.GetFlowAction(location);
         if (!Journey.Begin(_selectedAction, stageEntryTag))
         {
-            _selectedAction = "";                            // the player can choose again, or go back
+            _selectedAction = "";                            // allows the player to choose again, or to go back
             foreach (var button in _worldMapButtons) button?.Unlock();
             return;
         }
@@ -76,7 +76,7 @@ public sealed class WorldMapView : View
 
     protected override void OnViewClosed()
     {
-        HideKestryNetworkHubButton();                        // has to run before the stage beneath is notified, which then shows its own button
+        HideKestryNetworkHubButton();                        // has to run before base.OnViewClosed, which makes the stage beneath the map show its own button
         base.OnViewClosed();
         CoreServices.Get<IAudioService>()?.ResumeAmbienceAudio();
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.DisableMusicLowPassFilter();

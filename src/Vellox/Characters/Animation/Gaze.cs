@@ -23,7 +23,7 @@ public sealed class Gaze : Component
         float share = 1 - MathF.Exp(-6 * Clock.Delta);
         yaw += (targetYaw - yaw) * share;
         pitch += (targetPitch - pitch) * share;
-        // The neck turns by half of the angle. The head turns with it, and by the other half.
+        // Both bones turn by half of the angle. The head is attached to the neck, so altogether it turns by the whole angle.
         var turn = Maths.Rotation(yaw / 2, Vector3.UnitY) * Maths.Rotation(-pitch / 2, Transform.Right);
         neckRotation.Add(_neck, turn);
         headRotation.Add(_head, turn);
@@ -38,8 +38,8 @@ public sealed class Gaze : Component
     }
 
     /// <summary>
-    /// Adds a rotation to the animated rotation of a bone. While an animation does not change the bone, the bone keeps the rotation that was set here. The
-    /// animated rotation is therefore stored, so that nothing is added twice.
+    /// Adds a rotation to the pose that the animation gives a bone. If the animation does not move the bone in a frame, the bone still has the rotation that
+    /// was added in the previous frame. The animated rotation is therefore stored, so that the new rotation is not added on top of the previous one.
     /// </summary>
     private struct AdditiveRotation
     {

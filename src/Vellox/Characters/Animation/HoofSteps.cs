@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Characters;
 [Known]
 public sealed class HoofSound
 {
-    /// <summary>How the name of the ground begins. Empty for any ground.</summary>
+    /// <summary>The name of the ground object has to begin with this text. Empty for any ground.</summary>
     [Authored] public string Ground { get; private set; } = "";
     /// <summary>The material of the ground, as stored in the second UV channel of its mesh: 0 felt, 1 wood, 2 paper. -1 for any material.</summary>
     [Authored] public int Surface { get; private set; } = -1;
@@ -45,7 +45,7 @@ public sealed class HoofSteps : Component
         CoreServices.Get<IAudioService>()?.PlaySFX(_lastClip = clips[index], isStageSFX: true);
     }
 
-    /// <summary>Returns the material of the ground at the mesh vertex that is nearest to the hit. -1 if the mesh has none.</summary>
+    /// <summary>Returns the material that the mesh of the ground stores at the vertex nearest to the hit. Returns -1 if the mesh stores no materials.</summary>
     private static int SurfaceAt(Hit hit)
     {
         if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } filter || mesh.Uv2.Length != mesh.VertexCount) return -1;

@@ -9,8 +9,8 @@ public interface IApproachTarget
     void BeginApproach() { }
 
     /// <summary>
-    /// Called when the player taps the marker on the screen. If the marker shows the face of a character, activates that character. Returns false if there is
-    /// none to activate: the tap then sends the active character here.
+    /// Called when the player taps the marker on the screen. If the marker shows the face of a character that is not active, activates that character and
+    /// returns true. Otherwise returns false, and the tap sends the active character here.
     /// </summary>
     bool CallCharacter() => false;
 }

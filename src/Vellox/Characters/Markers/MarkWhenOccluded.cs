@@ -5,7 +5,7 @@ public sealed class MarkWhenOccluded : Component
 {
     private const float CheckInterval = 0.5f;               // seconds
 
-    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));  // metres, relative to this object
+    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));  // metres; the part of this object that is checked, relative to its position
 
     [Authored] private MarkerTarget _target = null!;
 

@@ -10,7 +10,7 @@ public interface IMarkerTarget
     Camera? Camera { get; }
 }
 
-/// <summary>An object that the player should find. It is marked where it is, or at the edge of the screen while it is out of view.</summary>
+/// <summary>An object that the player should find. It is marked at its position, or by an arrow at the edge of the screen while it is out of view.</summary>
 public sealed class MarkerTarget : Component, IMarkerTarget
 {
     [Authored] private Camera? _cameraToTrack = null;

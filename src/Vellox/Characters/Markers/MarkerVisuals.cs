@@ -36,7 +36,7 @@ public class MarkerVisuals : Component
     }
 
     /// <summary>
-    /// Restores the initial icon. For a sprite renderer, this removes the texture from the material, so that the sprite is visible again.
+    /// Restores the initial icon. If the icon is a sprite, its material had no texture at first. Removing the new texture makes the sprite visible again.
     /// </summary>
     public void ResetIcon()
     {
@@ -55,7 +55,7 @@ public class MarkerVisuals : Component
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;
         if (renderer == null) return Vector3.Zero;
-        // Not WorldBounds: these are empty while the renderer is inactive.
+        // WorldBounds can't be used here, because it is empty while the renderer is inactive.
         var extents = renderer.DrawnMesh is { } mesh ? mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents : Vector3.Zero;
         var scale = Display.Main.RenderingSize / _baseResolution;
         return extents * new Vector3(scale, 1);

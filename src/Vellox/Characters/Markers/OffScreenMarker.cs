@@ -11,7 +11,7 @@ public class OffScreenMarker : Marker
 
     /// <summary>Distance to the edge of the screen, in pixels.</summary>
     [Authored] private float _screenOffset = 0;
-    /// <summary>The area that the marker takes up.</summary>
+    /// <summary>The area that the marker takes up. If null, the marker may overlap the UI.</summary>
     [Authored] private BoxCollider2D? _occupyArea = null;
     private bool _isOnSideEdge;
     private Rect _occupiedSpace;
@@ -97,7 +97,7 @@ public class OffScreenMarker : Marker
         }
     }
 
-    /// <summary>Returns a position on the preferred side of an occupied area, or on the other side if the first one is off the screen.</summary>
+    /// <summary>Returns a position on the preferred side of an occupied area. If that position is off the screen, returns one on the other side.</summary>
     private static float PositionBeside(bool preferHigh, float high, float low, float limit) =>
         preferHigh ? high >= limit ? low : high : low <= -limit ? high : low;
 }

@@ -33,7 +33,6 @@ public class OnScreenMarker : Marker
     }
 
     /// <summary>Keeps the whole marker on the screen, even if only the feet of its character are in view.</summary>
-    /// <param name="halfSize">Half the size of the marker.</param>
     internal static Vector2 ClampToScreen(Vector2 position, Vector2 halfSize, Camera gui)
     {
         var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - halfSize;
@@ -44,14 +43,13 @@ public class OnScreenMarker : Marker
     /// Moves a marker that would be hidden by the controls or by a marker at the edge of the screen. It moves towards the middle of the screen, horizontally or
     /// vertically, whichever is shorter.
     /// </summary>
-    /// <param name="halfSize">Half the size of the marker.</param>
     internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
         position = AvoidOffScreenMarkers(position, halfSize);
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // Avoiding the controls may have moved it back under another marker. Move it out of that one along the other axis.
+        // Avoiding the controls may have moved the marker back under a marker at the edge of the screen. Then move it out again along the other axis.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 
@@ -66,7 +64,8 @@ public class OnScreenMarker : Marker
     {
         if (!occupied.Overlaps(Rect.Between(position - halfSize, position + halfSize))) return position;
         var edge = new Vector2(occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X, occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
-        // In a corner of the screen both distances are almost equal. Without the difference of 1, the marker would jump back and forth.
+        // Move vertically only if that is shorter by more than 1 unit. In a corner of the screen, where both distances are almost equal, the marker would
+        // otherwise jump back and forth between the two positions.
         return isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1 ? position with { Y = edge.Y } : position with { X = edge.X };
     }
 }

@@ -5,15 +5,15 @@ internal static class VisibilityChecks
 {
     /// <summary>Approximate distance of the camera from the player character, and height of the point at which the camera looks, in metres.</summary>
     private const float CameraDistance = 13, TargetHeight = 1;
-    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres between a position and the ground that is found for it
+    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
     private const int Corners = 4;
 
     /// <summary>The layer of high objects such as houses. Where they hide the player character, the camera cuts a hole into them.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
 
-    /// <summary>From an object to positions in front of it, straight ahead and to both sides, in metres.</summary>
+    /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
     private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
-    /// <summary>The points of an object that are checked: four corners and the centre. Relative to the centre, in sizes of the object.</summary>
+    /// <summary>The points of an object that are checked: four corners and the centre. Relative to the centre, as fractions of the object's size.</summary>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[16];
@@ -22,8 +22,11 @@ internal static class VisibilityChecks
 
     public static bool IsInView(Box bounds) => Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
-    /// <summary>Returns whether colliders hide at least two of the four corners of an object. A single corner may be behind a pole.</summary>
-    /// <param name="self">The object itself, which is ignored wherever it is now.</param>
+    /// <summary>
+    /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not count, because it may only be behind a
+    /// pole.
+    /// </summary>
+    /// <param name="self">The object itself. Its own colliders never hide it, even if it is no longer at the position of the bounds.</param>
     public static bool IsOccluded(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return false;
@@ -34,8 +37,8 @@ internal static class VisibilityChecks
     }
 
     /// <summary>
-    /// Returns whether an object is in view and not occluded, and at least three of its five points are visible. Flowers, for example, have no collider but can
-    /// hide most of it.
+    /// Returns whether an object is in view, no colliders hide it, and at least three of its five points are not hidden by visible meshes. The meshes are
+    /// checked because flowers, for example, have no collider but can hide most of an object.
     /// </summary>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()?.Cutout) > 2);
@@ -46,7 +49,7 @@ internal static class VisibilityChecks
         int count = Physics.RaycastAll(new(cameraPosition, point - cameraPosition), s_hits, Vector3.Distance(cameraPosition, point), camera.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
         bool isHidden = false;
         for (int i = 0; i < count && !isHidden; i++) isHidden = !s_hits[i].Transform.IsChildOf(self) && camera.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true;
-        Array.Clear(s_hits, 0, count);                      // static: drop the references, or they would keep the unloaded stage in memory
+        Array.Clear(s_hits, 0, count);                      // the buffer is static, so its references would keep an unloaded stage in memory
         return isHidden;
     }
 
@@ -64,18 +67,20 @@ internal static class VisibilityChecks
             if (IsVisibleFrom(ground)) return true;
             hasGroundInFront = true;
         }
-        return !hasGroundInFront && IsVisibleFrom(foot);    // at the front edge of a stage, the character can only walk up to the object itself
+        return !hasGroundInFront && IsVisibleFrom(foot);    // no ground in front, as at the edge of a stage: the character can only stand at the object itself
 
         bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
     }
 
-    /// <summary>Returns the ground at or below a position, because the object may be on a crate. Null if there is none.</summary>
+    /// <summary>
+    /// Returns the ground near a position. It may be lower than the position, because an object can stand on a crate. Null if there is no ground.
+    /// </summary>
     private static Vector3? FindGround(Vector3 position) =>
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
     /// <summary>
-    /// Returns how many of the five points of an object are visible. Checks the rendered meshes instead of colliders, so objects that have moved or are swaying
-    /// are taken into account where they appear.
+    /// Returns how many of the five points of an object are visible. Checks the rendered meshes instead of the colliders, because meshes that have moved or are
+    /// swaying can hide a point where there is no collider.
     /// </summary>
     /// <param name="cutout">The hole through which the player character is visible. Null for none.</param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, SightCutout? cutout)

@@ -152,7 +152,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
-        // Update the layout now. Otherwise a button could grow at its old position and receive the tap that selected its character in the world behind it.
+        // Update the layout now. The player may have selected a character by tapping it in the world behind the tray. The button of that character then grows.
+        // At its old position, the button could be under the finger and receive the same tap.
         if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
@@ -209,13 +210,14 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void OnGroundTouched()
     {
-        if (_characterCurrentlyActivating) return;          // a character is being loaded
+        if (_characterCurrentlyActivating) return;
         Hop();
         Guard.Raise(TouchedWithoutCharacter);
     }
 
     /// <summary>
-    /// Collapses the tray, but only when all buttons are shown. Ignores repeated taps and additional fingers that belong to the tap that expanded the tray.
+    /// Collapses the tray when the player touches the area around it. Has no effect until all buttons are shown. Also ignores repeated taps and additional
+    /// fingers that belong to the tap that has expanded the tray.
     /// </summary>
     public void OnCloseTouched()
     {
@@ -227,7 +229,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnButtonSelected(CharacterButton button)
     {
         if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
-        // Ignore taps while the tray collapses, because all buttons pass under the finger. It may also expand again immediately, to highlight a character.
+        // Ignore taps while the tray collapses, because its buttons then move past the finger. Also ignore taps for a moment after a character switch: the tray
+        // may expand again immediately to highlight a character, and the order of its buttons has changed.
         else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 

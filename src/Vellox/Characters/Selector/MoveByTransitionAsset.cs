@@ -2,7 +2,10 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>Moves its subject by a distance. Stopping the transition completes it, so the opposite transition leads back to the initial position.</summary>
+/// <summary>
+/// Moves its subject by a distance. If the transition is stopped early, the subject jumps to the end of the movement, so that the opposite transition leads
+/// back to the initial position.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class MoveByTransitionAsset : TransitionAsset
 {

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Trotlings;
 public sealed class Attention : Component
 {
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
-    private const float MaxAngle = 126;                     // degrees; an NPC does not look at what is further behind it
+    private const float MaxAngle = 126;                     // degrees from straight ahead; an NPC does not turn its head to targets beyond this angle
 
     [Authored] private Gaze? _gaze = null;
 

@@ -29,7 +29,10 @@ public sealed partial class NonPlayableTrotling
 
     private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
-    /// <summary>The cooldown starts only now, so a greeting that was not played because of another voiceover can be repeated immediately.</summary>
+    /// <summary>
+    /// Starts the cooldown when the greeting is audible, not when it is requested. If another voiceover has prevented the greeting, the NPC can therefore try
+    /// again immediately.
+    /// </summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
     {
         _interactionTimestamp = Clock.Time;
@@ -39,7 +42,7 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        // An inactive animator forgets that the NPC is speaking. The trigger would then stop the animation of the next greeting.
+        // An inactive animator has already forgotten that the NPC is speaking. It would keep the trigger, and stop the speaking animation of the next greeting.
         if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();
     }

@@ -5,7 +5,7 @@ public sealed class NpcExclusionZone : Component
 {
     private static readonly List<NpcExclusionZone> all = [];
 
-    /// <summary>In metres. The default is large enough for a quest giver and the player character who listens to it.</summary>
+    /// <summary>In metres. The default is large enough for a quest giver and the player character that listens to it.</summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
     static NpcExclusionZone() => Statics.Resetting += all.Clear;

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>The positions in a stage to which NPCs like to walk, and the sights that they look at.</summary>
+/// <summary>The positions in a stage to which NPCs walk, and the sights that they look at there.</summary>
 public sealed class Promenade : Component
 {
     /// <summary>The parent of the positions.</summary>

@@ -47,7 +47,7 @@ public sealed class TrotlingBody : CharacterBody
     private void TryAddAnimator(CharacterBodyPart part)
     {
         part.AnimatorAdded -= TryAddAnimator;
-        _animators.RemoveAll(static animator => animator == null);  // they belong to parts that have been replaced
+        _animators.RemoveAll(static animator => animator == null);  // animators of parts that have been replaced
         if (part.Animator is not { } animator || _animators.Contains(animator)) return;
         _animators.Add(animator);
         Get<ICharacterAnimator>()?.SetBodyPartsAnimators(_animators);

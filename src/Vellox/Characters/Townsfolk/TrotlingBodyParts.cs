@@ -2,7 +2,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-// These components identify the type of a body part.
+// These components mark the parts of a body. Each template of a mane, for example, contains a Mane component.
 public sealed class Horn : Component;
 public sealed class Mane : Component;
 public sealed class Tail : Component;

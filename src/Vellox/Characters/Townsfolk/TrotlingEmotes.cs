@@ -12,7 +12,7 @@ public sealed class TrotlingEmotes : Component
         if (_speechBubble != null) _speechBubble.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <param name="topicImage">The image in the bubble. If null, the last one stays.</param>
+    /// <param name="topicImage">The image in the bubble. If null, the previous image stays.</param>
     public void ShowSpeechBubble(Texture? topicImage = null)
     {
         SetActive(_speechBubble!, true);

@@ -26,7 +26,7 @@ public sealed class NPCSpawnPoint : LayoutSpawnPoint
     public RandomVoiceoverVariants? Voiceovers => _voiceovers == null ? null : _voiceovers;
 }
 
-/// <summary>Spawns the NPCs of a layout. Like all others, they are only loaded while the player character is near.</summary>
+/// <summary>Spawns the NPCs of a layout. Each NPC is only loaded while the player character is near it.</summary>
 public sealed class TrotlingSpawner : LayoutSpawner
 {
     [Authored] private ProxyCullingGroup? _group = null;

@@ -56,7 +56,9 @@ public sealed class TrotlingSpeech
         _manager.Play(voiceover, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
     }
 
-    /// <summary>Has to be called in each frame. Detects that a voiceover was cancelled, because the manager does not report that.</summary>
+    /// <summary>
+    /// Detects that the voiceover was cancelled. Has to be called in each frame, because the voiceover manager does not report cancellations.
+    /// </summary>
     public void DetectCancellation()
     {
         if (_isSpeaking && (_manager == null || !_manager.IsPlayingOrQueued(_voiceover!))) End();

@@ -43,7 +43,7 @@ public sealed class WanderingNpc : Component
     protected override void OnStart()
     {
         home = Transform.Position;
-        // An NPC that was out of view is created again at its initial position, where another character may be standing now.
+        // NPCs are unloaded while they are out of view, and start again at their initial position. Another character may be standing there now.
         if (_agent != null && !HasSpace && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
@@ -82,13 +82,15 @@ public sealed class WanderingNpc : Component
         if (blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || !isSteppingAside && player != null && IsWalkingInto(player)) _agent.ClearPath();
     }
 
-    /// <summary>Checks the surroundings again while the NPC is walking, because a zone may have been enabled after it started.</summary>
+    /// <summary>
+    /// Returns whether the NPC is about to enter a zone. Its path led through no zone, but one may have been enabled since the NPC started to walk.
+    /// </summary>
     private bool IsEnteringExclusionZone() =>
         NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
     /// <summary>
-    /// Checks the destination as well as the velocity. An NPC that has looked at the player character always starts to walk in that direction, even if its path
-    /// leads elsewhere.
+    /// Returns whether the NPC is about to walk into the player character. Checks the destination as well, because the velocity can be misleading: an NPC that
+    /// was facing the player character starts to walk in that direction, even if its path leads elsewhere.
     /// </summary>
     private bool IsWalkingInto(Navigator player)
     {
@@ -155,7 +157,9 @@ public sealed class WanderingNpc : Component
         return true;
     }
 
-    /// <summary>Leaves a zone by a nearby point. The point is random, so that another attempt can succeed if there is no path to the first one.</summary>
+    /// <summary>
+    /// Sends the NPC to a nearby point outside the zone. The point is random, so that another attempt can succeed if there is no path to the first one.
+    /// </summary>
     private void LeaveZone(NpcExclusionZone zone)
     {
         if (timeSinceStepAside < StepAsideInterval) return;
@@ -168,8 +172,9 @@ public sealed class WanderingNpc : Component
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
     /// <summary>
-    /// Returns whether the NPC stands in another character or has its head in a wall, and can move to a free position. This happens after it has stepped aside,
-    /// or when the player character comes very close. The free position is a few steps away, or face to face with the player character.
+    /// Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position. This can happen after the NPC has stepped
+    /// aside, or when the player character comes very close. If the player character is too close, the free position is face to face with it. Otherwise, it is
+    /// a few steps away.
     /// </summary>
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
@@ -231,7 +236,7 @@ public sealed class WanderingNpc : Component
         {
             if (other == this || other.partner is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < MinDistance or > ChatDistance) continue;
             (partner, other.partner) = (other, this);
-            // Both stay for a while, and the timers decide which one speaks first.
+            // Both NPCs stay for at least 8 seconds. The other NPC has to wait longer before it may speak, so this NPC speaks first.
             timeToNextWalk = Math.Max(timeToNextWalk, 8);
             other.timeToNextWalk = timeToNextWalk + Dice.Range(1f, 4);
             (speechTimer, other.speechTimer) = (1, 4);
@@ -285,8 +290,8 @@ public sealed class WanderingNpc : Component
     private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
 
     /// <summary>
-    /// Returns whether the NPC waits for the player character. It does so only for a while, or a character that just stands there would stop the whole town. It
-    /// ignores a character that is controlled by a cutscene.
+    /// Returns whether the NPC waits for the player character. It only waits for a limited time. Otherwise, a player character that just stands there could
+    /// stop the whole town. A player character that is controlled by a cutscene is ignored.
     /// </summary>
     private bool IsAttendingTo(Navigator? player)
     {
@@ -315,7 +320,7 @@ public sealed class WanderingNpc : Component
         return true;
     }
 
-    /// <summary>Returns whether the NPC stands between the player character and the camera, and finds a position beside the character.</summary>
+    /// <summary>Returns whether the NPC stands between the player character and the camera. The target is a position beside the player character.</summary>
     private bool IsBlockingViewOf(Navigator player, out Vector3 target)
     {
         var offset = Transform.Position - player.Transform.Position;
@@ -324,8 +329,8 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the player character is still very close after the greeting, which means that it wants to pass. Picks a random side, because there may
-    /// be no space on one of them.
+    /// Returns whether the player character is still very close after the NPC has waited for it. This means that the player character wants to pass. The target
+    /// is at a random side of the player character, so that another attempt can succeed if there is no space on one side.
     /// </summary>
     private bool IsHoldingUp(Navigator player, out Vector3 target)
     {

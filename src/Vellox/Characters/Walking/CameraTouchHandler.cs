@@ -11,10 +11,13 @@ namespace Kestry.Characters;
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MaxMeshDistance = 0.25f;
-    /// <summary>In metres. A touch on a barrel or a house sends the character to the ground in front of it, which is searched in these steps.</summary>
+    /// <summary>
+    /// In metres. If the player touches a barrel or a house, the character walks to the ground in front of it. That ground is searched up to the first
+    /// distance, in steps of the second one.
+    /// </summary>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
-    /// In metres. A touch that is held beside the navigation mesh sets a new destination only when the rest of the path is shorter than this.
+    /// In metres. While a touch is held at a point where the character cannot walk, a new destination is only set when the remaining path is shorter than this.
     /// </summary>
     private const float MinRemainingDistance = 1;
     /// <summary>Distance in metres of the point to which a touch on the sky sends the character.</summary>
@@ -110,7 +113,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         {
             if (IsHold)
             {
-                if (navigator.IsControllable) navigator.Stop();     // otherwise a cutscene controls the character, which continues
+                if (navigator.IsControllable) navigator.Stop();     // a character that is controlled by a cutscene continues
             }
             else
             {
@@ -136,8 +139,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <remarks>
-    /// The target raises its event only when it moves. The character may have been stopped or moved since the last touch, so each touch sets the destination at
-    /// least once.
+    /// The target normally sends the character to its destination, but only if the position of the target changes. If the player touches the same point again,
+    /// the destination is set directly, because the character may have been stopped or moved since the last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
@@ -162,9 +165,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character. Objects under the finger, such as barrels, are then ignored, because it may only be passing over them.
-    /// If the finger stays where the character cannot walk, the character continues along the edge of the navigation mesh. Otherwise it could stop just before
-    /// an exit.
+    /// True while a touch is held to lead the character. Objects such as barrels are then ignored, because the finger may only be passing over them. If the
+    /// character cannot walk to the touched point, it continues along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {

@@ -4,12 +4,12 @@ using Kestry.Vellox.Animations;
 namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>
-/// A loading screen that is shown, kept moving and hidden by an animator. Each state has to report its end, and is started by a trigger with the
-/// same name as its ID.
+/// A loading screen that is shown, kept moving and hidden by the states of an animator. Each state is started by a trigger with the same name as the state's
+/// ID, and has to report its end to the <see cref="AnimationController"/>.
 /// </summary>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
-    private const float StateTimeout = 10;                  // seconds; a state with a misspelt ID never reports its end
+    private const float StateTimeout = 10;                  // seconds; without a timeout, the loading screen would wait forever for a state with a misspelt ID
 
     [Authored] private AnimationController? _animationController = null;
     [Authored] private string _introStateID = "In";

@@ -56,7 +56,7 @@ public sealed class LoadingScreenTouchBlocker : Component
         if (_loadingScreensService is not { } screens) return;
         screens.LoadingScreenShown += OnShown;
         screens.LoadingScreenHidden += OnHidden;
-        _touchBlocker?.SetActive(screens.IsScreenUp);        // the loading screen may have changed while this was disabled
+        _touchBlocker?.SetActive(screens.IsScreenUp);        // a loading screen may have been shown or hidden while this component was disabled
     }
 
     protected override void OnDisabled()

@@ -16,7 +16,7 @@ public sealed class LayoutSpawnInitializer : Component
         if (_initializeOnStartup) Initialize();
     }
 
-    /// <summary>Has an effect only the first time.</summary>
+    /// <summary>Only the first call has an effect.</summary>
     public void Initialize()
     {
         if (_isInitialized) return;

@@ -25,16 +25,16 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 /// </summary>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
-    /// <summary>Seconds until the machine can be started again after the player has left early.</summary>
     public const string SFXKey = "BubbleMachine";
+    /// <summary>Seconds until the machine can be started again after the player has left early.</summary>
     private const float CancelledCooldown = 3;
 
     [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
     /// <summary>Template of a bubble.</summary>
     [Authored] private SceneObject? _bubbleDisk = null;
-    /// <summary>Parent of the bubbles. They are launched from random points on a horizontal line through it.</summary>
+    /// <summary>Parent of the bubbles. New bubbles start at random distances to the left and right of this object.</summary>
     [Authored] private Transform? _bubbleCollection = null;
-    /// <summary>Its height is the lowest launch height of the bubbles.</summary>
+    /// <summary>The height of this object is the lowest height at which bubbles start.</summary>
     [Authored] private Transform? _bubbleSpinner = null;
     /// <summary>The touchable part of the machine.</summary>
     [Authored] private TouchableProp? _toy = null;
@@ -57,7 +57,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     private double _startTime;
     private int _bubblesUntilShimmer, _tokensCollected;
     private bool _wasPlayed, _isOwnMissionEnd, _isOpen;
-    private bool _isTouchHandled;                           // by a bubble or by the machine
+    private bool _isTouchHandled;                           // true if the current touch has hit a bubble or the machine
 
     /// <summary>Also raised when the activity is cancelled.</summary>
     public event Action? ActivityCompleted;
@@ -87,7 +87,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _bubbleBarkTimer = NewTimer(_ => PlayVoiceover(_bubbleBarkVoiceover));
         _bubbleSpawningTimer = NewTimer(_ => LaunchBubbles());
         _cooldownTimer = NewTimer(_ => UpdateHotspot());
-        // Keep the camera's direction the same as everywhere in the stage, however the machine is rotated: the houses have their fronts on that side.
+        // Ignore the rotation of the machine, so that the camera looks in the same direction as in the rest of the stage. Otherwise, it might not show the
+        // fronts of the houses.
         if (_virtualCamera != null) _virtualCamera.Transform.Euler = _virtualCamera.Transform.Euler.WithY(0);
         if (_toy != null) _toy.TouchBegan += Hiccup;
         Activities?.AddActivity($"{nameof(BubbleMakerMachine)}{BubbleMakerID}", this);
@@ -110,7 +111,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Also called when the machine is loaded again. The cooldown may have ended in the meantime, so its end is read from the save data.
+    /// Also called when the machine is loaded again. The cooldown may have ended while the machine was not loaded, so the time of its end is read from the save
+    /// data.
     /// </summary>
     protected override void OnEnabled()
     {
@@ -161,7 +163,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         UpdateHotspot();
     }
 
-    /// <summary>Cancels the cooldown when another mission has ended, because the player was busy with it in the meantime.</summary>
+    /// <summary>Ends the cooldown early if another mission has ended: the player was busy with that mission in the meantime.</summary>
     private void OnMissionEnded()
     {
         if (_isOwnMissionEnd) _isOwnMissionEnd = false;
@@ -309,7 +311,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         SetBubblesEnabled(true);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
-        // If the player returns from the map, the map shows the whole UI again after this call.
+        // If the player has just closed the map, the map shows the whole UI after this call. So hide the buttons one frame later.
         DelayCall.ByOneFrame(() =>
         {
             if (IsActive) HideButtons();
@@ -320,7 +322,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private BubbleDisk[] Bubbles => _bubbleCollection == null ? [] : _bubbleCollection.Object.AllInChildren<BubbleDisk>();
 
-    /// <summary>If false, the bubbles stop in the air and ignore touches, which are then meant for the view in front of them.</summary>
+    /// <summary>If false, the bubbles stop in the air. They also ignore touches, because another view is open in front of them.</summary>
     private void SetBubblesEnabled(bool isEnabled)
     {
         foreach (var bubble in Bubbles) bubble.Enabled = isEnabled;

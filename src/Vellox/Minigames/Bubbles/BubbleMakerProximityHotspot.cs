@@ -4,9 +4,10 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>The spot in front of a bubble machine. A player character who steps on it starts the machine, and turns to face it.</summary>
+/// <summary>The spot in front of a bubble machine. When the player character steps on it, the machine starts, and the character turns to face it.</summary>
 /// <remarks>
-/// Its start volume has to be empty. Otherwise <see cref="Hotspot.Entered"/> would be raised again when the character walks away.
+/// The inner area of this hotspot, its start volume, has to be empty. Otherwise, <see cref="Hotspot.Entered"/> would be raised again when the character leaves
+/// the inner area.
 /// </remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
@@ -26,7 +27,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private SceneObject? _hotspotObject;
     private float _spinSpeed;
     private bool _spinning;
-    private Vector3? _positionOnEnable;                     // of a character who was already inside
+    private Vector3? _positionOnEnable;                     // position of a character that was already inside when the hotspot was enabled
 
     protected override void OnStart() => GetMarker();
 
@@ -61,8 +62,8 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
         CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
 
     /// <summary>
-    /// Starts the machine for a character who was already inside when the hotspot was enabled. She need not leave and come back: a step that ends
-    /// inside is enough.
+    /// Starts the machine for a character that was already inside when the hotspot was enabled. The character does not have to leave and return: a step that
+    /// ends inside is enough.
     /// </summary>
     private void StartAfterStep()
     {
@@ -70,7 +71,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
         else if (Vector3.Distance(character.Position, _positionOnEnable!.Value) > MinStep && CharacterUtilities.ActiveNavigator is not { Agent.HasPath: true }) OnEntered();
     }
 
-    /// <summary>Starts the machine if the character is already inside. Call this when she is sent here.</summary>
+    /// <summary>Starts the machine if the character is already inside. Call this when the player sends the character here.</summary>
     public void RecheckCharacters()
     {
         if (CharacterInside is not null) OnEntered();

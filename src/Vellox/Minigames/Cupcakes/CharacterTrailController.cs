@@ -32,7 +32,7 @@ public sealed class CharacterTrailController : Component
 
     public void HideTrail()
     {
-        _durationTimer?.Stop();                             // otherwise it would end the trail of the next player character
+        _durationTimer?.Stop();                             // otherwise the timer would end the trail of the next player character
         Object.SetActive(false);
     }
 

@@ -29,7 +29,7 @@ public sealed class CupcakeController : Component
     /// <summary>Raised after the pickup animation, when the cupcake is invisible.</summary>
     public event Action? Vanished;
 
-    /// <summary>Set this for a cupcake from the save data. It then appears without particles and voiceover.</summary>
+    /// <summary>Set this to true for a cupcake that is restored from the save data. It then appears without particles and voiceover.</summary>
     public bool EnableWithoutParticles { set => _enableWithoutParticles = value; }
 
     protected override void OnWake()

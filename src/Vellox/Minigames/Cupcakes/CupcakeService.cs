@@ -71,7 +71,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     private IReadOnlyList<CupcakeData> Kinds => _assetData.Result?.CupcakeDatas ?? [];
     private static SaveManager? Saved => SaveManagerAvailable ? SaveManager.Instance : null;
 
-    /// <summary>Index of the kind that was created last. If there was none, a random kind.</summary>
+    /// <summary>Index of the kind of the last cupcake. Random if no cupcake has been created yet.</summary>
     private int Index
     {
         get
@@ -102,8 +102,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     }
 
     /// <summary>
-    /// Recreates the cupcake that was not eaten, which is always of the kind that was created last. That kind is saved by its ID. The saved index may
-    /// belong to another kind by now, so it is only used if the ID is unknown.
+    /// Recreates a cupcake that was not eaten on an earlier visit. It is always of the kind that was created last. The ID of that kind has been saved, and also
+    /// its index. The index is only used if the ID no longer exists, because the order of the kinds may have changed.
     /// </summary>
     private void RestoreCupcake()
     {
@@ -129,8 +129,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     }
 
     /// <summary>
-    /// Finds a reachable and visible position in front of the player character, if possible a step away from her: not beyond a fence, and not behind a
-    /// stack of crates.
+    /// Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a stack of crates. If possible, the
+    /// position is in front of the character and a step away from it.
     /// </summary>
     private Vector3 FindPositionInFront(Transform cupcake)
     {
@@ -192,7 +192,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (TrailOf(_characters?.ActiveCharacter) is not { } trailController || Kinds[kind].TrailPrefab is not { KeyIsValid: true } template) return;
         RemoveTrail();
         ShowTrail(trailController, TrailDuration);
-        // The player may switch characters before the trail is loaded.
+        // Find the active character when the trail has been loaded, because the player may have switched characters in the meantime.
         _trail = template.Instantiate().WhenLoaded(trail => AttachTrail(trail, TrailOf(_characters?.ActiveCharacter)));
     }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>An errand whose object is only active while the errand is.</summary>
+/// <summary>An errand with an object that is only active while the errand is active.</summary>
 public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErrand, new()
 {
     private readonly TErrand _errand = new();
@@ -15,7 +15,7 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
 
     public void Activate()
     {
-        Object.SetActive(true);                              // runs OnWake the first time, which subscribes to the errand
+        Object.SetActive(true);                              // the first activation runs OnWake, which subscribes to the events of the errand
         _errand.Activate();
     }
 

@@ -25,7 +25,7 @@ public abstract class ErrandCollection : Errand
 
     protected abstract void OnErrandCompleted(IErrand errand);
 
-    // Both methods copy the list first, because a handler may add or remove errands during the loop.
+    // Activate and Deactivate copy the list first, because a handler may add or remove errands during the loop.
 
     public static void Activate(IEnumerable<IErrand?> errands)
     {
@@ -41,7 +41,7 @@ public abstract class ErrandCollection : Errand
     }
 }
 
-/// <summary>Is completed as soon as all of its errands are.</summary>
+/// <summary>A collection that is completed as soon as all of its errands are completed.</summary>
 public sealed class ErrandSet : ErrandCollection
 {
     protected override void OnActivated()

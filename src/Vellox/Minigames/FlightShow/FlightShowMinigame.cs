@@ -29,7 +29,7 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
         base.OnSceneLoaded();
     }
 
-    /// <summary>Ends the minigame after the applause. Meanwhile the character takes her bow, and nobody in the audience can sit still.</summary>
+    /// <summary>Ends the minigame after the applause. During the applause, the character takes a bow, and the audience cheers.</summary>
     protected override void OnLastStepEnded()
     {
         RootTransform?.FindBelow(Audience)?.Object.Get<ClipPlayer>()?.Play(Cheering);

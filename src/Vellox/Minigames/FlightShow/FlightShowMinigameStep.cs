@@ -3,8 +3,8 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps a quit button. If something can't be
-/// loaded, the show ends as if the player had quit, so that she is not left with an empty stage.
+/// Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps also load a quit button. If something can't be
+/// loaded, the show ends as if the player had quit. Otherwise, the player would be left with an empty stage.
 /// </summary>
 public abstract class FlightShowMinigameStep : MinigameStep
 {
@@ -70,12 +70,13 @@ public abstract class FlightShowMinigameStep : MinigameStep
     });
 
     /// <summary>
-    /// Instantiates a template below the root of the show, by default at the origin. The step counts as loaded when this was the last missing part.
+    /// Instantiates a template below the root of the show, by default at the origin. If all other parts of the step have been loaded already, the step then
+    /// counts as loaded.
     /// </summary>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
-    /// <summary>Like <see cref="Create"/>, but at the position that the template has.</summary>
+    /// <summary>Like <see cref="Create"/>, but keeps the position that is set in the template.</summary>
     protected void CreateAtTemplatePosition(AssetReference? template, Action<SceneObject> use) => WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
 
     protected Handle? WhenLoaded<T>(Handle<T>? handle, Action<T> use) where T : class

@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The particles that the character leaves in the air while she flies a figure.</summary>
+/// <summary>The particles that the character leaves in the air while it flies a figure.</summary>
 public sealed class MoveEffect : Component
 {
     /// <summary>Moves with the character.</summary>
     [Authored] private ParticleSystem? _underTransformVFX = null;
-    /// <summary>Stays at its position.</summary>
+    /// <summary>Does not move with the character.</summary>
     [Authored] private ParticleSystem? _onScreenVFX = null;
 
     public void PlayEffect(Transform parent)

@@ -25,7 +25,7 @@ public sealed class MovesTray : PanelElement
 
     public MovesTray() => ID = nameof(MovesTray);
 
-    /// <summary>Shows the player's figures, and in the items behind them the shapes of the figures that the player does not own yet.</summary>
+    /// <summary>Fills the tray. The first items show the player's figures, and the next ones the shapes of figures that the player does not own yet.</summary>
     public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? locked = null)
     {
         _offeredCount = Math.Min(definitions.Count, _items.Count);
@@ -110,7 +110,7 @@ public sealed class MoveTrayItem : Component
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
     }
 
-    /// <summary>Shows the shape of a figure that the player does not own yet, or none.</summary>
+    /// <summary>Shows the shape of a figure that the player does not own yet. If null, the item shows no shape.</summary>
     public void ShowLockedMove(MoveDefinition? definition)
     {
         if (_dent == null) return;

@@ -5,7 +5,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player draws a figure before the time is up. If she does not finish it in time, the character flies it all the same.</summary>
+/// <summary>The player draws a figure before the time is up. If the drawing is not finished in time, the character flies the figure all the same.</summary>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;

@@ -4,8 +4,8 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// The character flies to the figure that was just drawn, along it, and back to the start. After the last figure, she flies to the middle of the
-/// stage instead.
+/// The character flies to the figure that was just drawn, along the figure, and back to the start. After the last figure, the character flies to the middle of
+/// the stage instead.
 /// </summary>
 public sealed class WatchMoveStep : FlightShowMinigameStep
 {
@@ -87,7 +87,9 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         _currentSplineAnimations.Dequeue();
     }
 
-    /// <summary>Adds the distance that was flown beyond the end of the last spline to the next one.</summary>
+    /// <summary>
+    /// Continues with the next spline. If the character has flown beyond the end of the previous spline, it starts that much further along the next one.
+    /// </summary>
     private void StartNextSpline()
     {
         float excess = (_currentRatio - 1) * _currentSplineLength;
@@ -105,7 +107,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         var direction = point.Position - transform.Position;
         if (Vector3.DistanceSquared(transform.Position, target) < MinMovementSquared)
         {
-            _currentRatio = 1;                               // an open spline reaches its last point early, and stays there until the ratio is 1
+            // The character has reached the end. On an open spline, that happens before the ratio is 1.
+            _currentRatio = 1;
             return;
         }
         transform.Position = target;

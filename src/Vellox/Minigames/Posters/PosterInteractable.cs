@@ -14,8 +14,9 @@ public sealed class PosterInteractable : Component, ITouchable
     [Authored] private Renderer? _posterRenderer = null;
     [Authored] private SceneObject? _shineFX = null;
     [Authored] private AudioClip? _posterFXSFX = null;
-    /// <summary>Distance from the poster at which shimmer appears, and the width and height of the area. In metres.</summary>
+    /// <summary>Distance in metres between the poster and the area in which shimmer appears.</summary>
     [Authored] private float _shimmerSpawnOffset = 0.5f;
+    /// <summary>Width and height in metres of the area in which shimmer appears.</summary>
     [Authored] private Vector2 _shimmerSpawnPointRect = Vector2.One;
 
     private TouchableComponent _touchable = null!;
@@ -45,7 +46,9 @@ public sealed class PosterInteractable : Component, ITouchable
 
     // ---- Availability ----
 
-    /// <summary>Reports the poster to the manager when it is coloured. The manager also decides whether the poster is visible and can be tapped.</summary>
+    /// <summary>
+    /// Sets the manager, which is notified when the poster is coloured. The manager also decides whether the poster is visible and can be tapped.
+    /// </summary>
     internal void SetManager(PosterActivityManager manager)
     {
         _activityManager = manager;

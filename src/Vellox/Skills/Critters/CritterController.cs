@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 public abstract class CritterController : Component
 {
-    /// <summary>Duration of each turn, in seconds.</summary>
+    /// <summary>Seconds that a critter needs to turn to another direction.</summary>
     public const float LookTime = 0.25f;
     /// <summary>Metres per second on the trail.</summary>
     public const float CritterMaximumSpeed = 5;

@@ -124,7 +124,9 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override void OnEndRevealed() => RevealEndPoint();
 
-    /// <summary>Shows the haystack. From now on, the player character activates checkpoints instead of the guide. Further calls have no effect.</summary>
+    /// <summary>
+    /// Shows the haystack. From now on, checkpoints are activated by the player character, and no longer by the guide. Further calls have no effect.
+    /// </summary>
     public void RevealEndPoint()
     {
         if (FollowPath is not { IsActive: true } trail || _isLastCheckpointJustShown) return;
@@ -155,7 +157,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     {
         CanCritterMove = false;
         SetExclamationVisibility(false);
-        NPC?.Transform.SetParent(Container?.Transform);     // its parent, the start point, may be destroyed
+        NPC?.Transform.SetParent(Container?.Transform);     // otherwise the guide could be destroyed together with the start point
     }
 
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) => _payoff = new(this, shimmer, minRadius, maxRadius);

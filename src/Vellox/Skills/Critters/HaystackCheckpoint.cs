@@ -21,7 +21,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// <summary>Seconds before the player character turns to the critters, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
-    /// <summary>Seconds after which a character that follows the guide has reached the haystack, and it is visible on the screen.</summary>
+    /// <summary>If the character follows the guide, it reaches the haystack within this number of seconds, and the player can then see the haystack.</summary>
     private const float SecondsToArrive = 3;
 
     /// <summary>The jump, in metres and seconds, with which the rescued critter makes space for the guide. Without it, the two would overlap.</summary>
@@ -102,7 +102,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _npcSpotTransform.Position = destination;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
         {
-            // Between the critters and the camera, the character would hide both. Wait a frame, because the start of the cutscene stops the character.
+            // Move the character aside, because it could stand between the camera and the critters, and hide both. Wait a frame, because the cutscene that
+            // starts now stops the character.
             DelayCall.ByOneFrame(() =>
             {
                 if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, destination);
@@ -134,7 +135,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     {
         animator.AnimationCompleted -= OnBurst;
         base.OnCollided();
-        if (!_isOutroPlaying) _activity?.CompleteActivity();         // there is no cutscene that would complete the rescue later
+        if (!_isOutroPlaying) _activity?.CompleteActivity();         // without a cutscene, nothing else would complete the rescue
     }
 
     private void OnOutroCompleted()

@@ -19,7 +19,10 @@ public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
-    /// <summary>Number of prints before the end at which a voiceover announces it. Even if Tansy runs, it is over when the other half appears.</summary>
+    /// <summary>
+    /// A voiceover announces the end of the trail this number of prints before it. This is early enough for the voiceover to end before the other half of the
+    /// vase appears, even if Tansy runs.
+    /// </summary>
     public const int PrintsToEnd = 12;
     /// <summary>Trails with fewer prints, such as the very first one, do not announce their end, because it is always near.</summary>
     public const int PrintsOfLongTrail = 18;

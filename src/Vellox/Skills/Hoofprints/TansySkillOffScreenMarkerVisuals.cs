@@ -26,8 +26,8 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     }
 
     /// <summary>
-    /// Returns whether the marker is visible with this much time remaining, and the seconds until that changes. A marker that is enabled late blinks as if it
-    /// had been enabled from the beginning.
+    /// Returns whether the marker is visible when this number of seconds remains until the mission is aborted, and for how many seconds it stays visible or
+    /// hidden. A marker that is enabled late therefore continues to blink, instead of starting from the beginning.
     /// </summary>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {

@@ -23,7 +23,9 @@ public sealed class TansySkillPayoffVisuals : Component
     [Authored] private MeshRenderer? _fadeBackground = null, _vaseGlow = null;
     [Authored] private float _fadeBackgroundBaseAlpha = 0;
     [Authored] private ParticleSystem? _starBurstParticleSystem = null, _dotBurstParticleSystem = null;
-    /// <summary>X coordinates: both halves start at this distance from the centre, and the right half stops at the second value.</summary>
+    /// <summary>
+    /// X coordinates. The two halves start at the first value, to the left and right of the centre. The right half stops at the second value.
+    /// </summary>
     [Authored] private float _vaseInitialX = 0, _vaseRightEndX = 0;
     /// <summary>Start times, counted from the beginning of the animation, and durations. All in seconds.</summary>
     [Authored] private float _initialFadeDuration = 1, _vaseSlideStart = 1, _vaseSlideDuration = 1, _vaseGlowDuration = 0.5f, _vaseGlowDownStart = 1.5f, _vaseGlowDownDuration = 0.25f;

@@ -22,11 +22,11 @@ public sealed class FollowPath : IDisposable
 
     private readonly Handle<FollowPathData> _keyReferencesAssetHandle;
     private readonly TaggedGameObjectLocator _locator = new();
-    private readonly List<List<SplineAsset>> _splinePaths = [];         // by path set
+    private readonly List<List<SplineAsset>> _splinePaths = [];         // one list for each path set
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
     private readonly List<PathCheckpoint> _activeCheckpoints = [];
     private ShuffleBag<int> _availableSets = null!;
-    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // by path set
+    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // one bag for each path set
     private Handle<SceneObject>? _checkpointAssetHandle;
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
@@ -85,7 +85,7 @@ public sealed class FollowPath : IDisposable
         if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
-        _assetsToLoadCount = 1;                             // counts this method: loading must not complete before all assets have been requested
+        _assetsToLoadCount = 1;                             // counts this method as an asset, so that loading is not complete before all assets have been requested
         if (data.CheckpointAssetReference is { KeyIsValid: true } template)
         {
             _assetsToLoadCount++;
@@ -204,7 +204,7 @@ public sealed class FollowPath : IDisposable
         float spacing = Math.Max(checkpointSpacing, MinSpacing), step = GetSplineRatioSpacing(spline, spacing, Resolution);
         var previous = spline.GetPoint(0).Position;
         checkpoints.Add(CreateCheckpoint(pool, container, previous, Direction(previous, spline.GetPoint(0.001f).Position), sideStepSpacing, leftStep: true));
-        if (!(step <= MaxSplineRatio)) return;              // also if the step is NaN
+        if (!(step <= MaxSplineRatio)) return;              // written with a negation, because the step can be NaN
 
         float accumulated = 0;
         bool isLeftStep = false;
@@ -258,7 +258,7 @@ public sealed class FollowPath : IDisposable
         return checkpoint.Object.Get<PathCheckpoint>() ?? throw new MissingComponentException(checkpoint.Object, typeof(PathCheckpoint));
     }
 
-    /// <summary>Replaces the last checkpoint by the goal.</summary>
+    /// <summary>Replaces the last checkpoint by another one, such as the haystack at the end of a critter rescue.</summary>
     public void ReplaceFinalCheckpoint(PathCheckpoint checkpoint)
     {
         ArgumentNullException.ThrowIfNull(checkpoint);

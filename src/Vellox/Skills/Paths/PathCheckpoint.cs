@@ -4,7 +4,10 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>A checkpoint of a trail. Detects the character that touches it, until it is complete. Activating the object resets it.</summary>
-/// <remarks>Triggers cannot activate it. Its own collider may be a trigger, so that balls do not bounce off a hoofprint.</remarks>
+/// <remarks>
+/// Colliders that are triggers do not activate the checkpoint. The collider of the checkpoint itself may be a trigger, so that balls do not bounce off a
+/// hoofprint.
+/// </remarks>
 public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 {
     [Authored] private Renderer? _renderer = null;
@@ -32,7 +35,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
         if (!other.IsTrigger) OnTouched(other.Object);
     }
 
-    /// <summary>The tag may belong to a parent of the object that touches the checkpoint.</summary>
+    /// <summary>Activates the checkpoint if the object, or a parent of it, has the <see cref="CollisionTag"/>.</summary>
     private void OnTouched(SceneObject other)
     {
         if (_collider is { Enabled: false }) return;        // another part of the same character has already activated it

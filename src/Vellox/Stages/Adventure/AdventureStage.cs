@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Stages;
 
 public sealed class AdventureStageTags(string value) : Tag(value)
 {
-    /// <summary>All exits of a stage.</summary>
+    /// <summary>Tag of all exits of a stage.</summary>
     public static readonly AdventureStageTags StageHotspot = new("StageHotspot");
     public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
 }

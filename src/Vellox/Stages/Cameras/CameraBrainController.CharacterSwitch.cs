@@ -24,7 +24,7 @@ public sealed partial class CameraBrainController
             _characterSwitchCamera.InvalidatePrevious();
             _characterSwitchCamera.Enabled = true;
         }
-        // The blend starts in the next frame. Its duration is not known before.
+        // The blend starts in the next frame. Its duration is not known until then.
         DelayCall.ByOneFrame(() =>
         {
             if (IsMissing(this) || !ReferenceEquals(_switchTarget, target)) return;

@@ -5,14 +5,14 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>
-/// Moves the camera closer to the player character when the player only watches for a while. NPCs that want something and other targets stay on the screen.
-/// The next touch restores the normal distance.
+/// Moves the camera closer to the player character when the player only watches for a while. Quest givers, and other targets to which the player can send the
+/// character, stay on the screen. The next touch restores the normal distance.
 /// </summary>
 public sealed class CloserLook : Component
 {
     /// <summary>Minimum distance of a target from the screen edges, as a fraction of the screen, and height of the marker above its head in metres.</summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    private const float SecondsBetweenChecks = 1;           // while a target at the edge of the screen keeps the camera where it is
+    private const float SecondsBetweenChecks = 1;           // while a target at the edge of the screen keeps the camera from moving closer
 
     [Authored] private float _idleDelay = 12;
     /// <summary>The camera distance at its closest, as a fraction of the normal distance.</summary>
@@ -33,7 +33,7 @@ public sealed class CloserLook : Component
     protected override void Update()
     {
         _idleSeconds = Input.IsTouched ? 0 : _idleSeconds + Clock.Delta;
-        // During a tutorial, the player needs the normal view: the object to tap may be at its edge.
+        // During a tutorial, the camera keeps its normal distance, because the object that the player has to tap may be at the edge of the screen.
         bool isWatching = _idleSeconds >= _idleDelay && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Cameras;
 /// <summary>Selects the virtual camera through which the player sees the stage. Exists as long as the stage is loaded.</summary>
 public interface ICameraService
 {
-    /// <summary>True if the stage has no camera controller, or if it has not been set yet. No camera can be selected then.</summary>
+    /// <summary>True if the stage has no camera controller, or if <see cref="SetBrain"/> has not been called yet. No camera can be selected then.</summary>
     bool IsBrainNull { get; }
     void Add(CameraZone zone);
     /// <summary>Ends the current blend immediately, so that the active camera is already in its final position.</summary>

@@ -82,7 +82,7 @@ public sealed class RendererFader : Component, IDisposable
         ArgumentNullException.ThrowIfNull(renderers);
         ReplaceMaterials(renderers, material =>
         {
-            if (cache.GetAsset(material) is not null) return material;         // already a copy
+            if (cache.GetAsset(material) is not null) return material;         // the material is already a copy
             var copy = cache.GetInstance(material);
             SetTransparent(copy, true);
             return copy;

@@ -78,7 +78,7 @@ public static class Journey
         }
     }
 
-    /// <summary>The screen is null if there is no loading screen for this journey, which then continues without one.</summary>
+    /// <param name="screen">Null if there is no loading screen for this journey. The journey then continues without one.</param>
     private static void OnLoadingScreenShown(ILoadingScreensService service, ILoadingScreen? screen)
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
@@ -87,7 +87,7 @@ public static class Journey
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // an exception there must not leave the player behind the loading screen
+            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // an exception must not keep the next view from opening behind the loading screen
         }
         trigger();
     }

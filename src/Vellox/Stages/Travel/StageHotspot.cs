@@ -73,15 +73,15 @@ public sealed class StageHotspot : Hotspot, IStageExit
     }
 
     /// <summary>
-    /// True if the character only passes through on its way to a destination that the player has tapped. Destinations near the exit do not count, because a
-    /// tap on the gate of the exit may hit the ground behind it. False while a touch is being held.
+    /// True if the character only walks through the exit, on its way to a destination that the player has tapped. Destinations near the exit do not count: a
+    /// tap on the gate of the exit may hit the ground behind it. Always false while a touch is being held.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } agent }
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey if the character was ignored when it came here, and the player sends it to the exit now. For example, the map or a cutscene may have
-    /// stopped it here before.
+    /// Starts the journey if the character was ignored when it entered the exit, and the player now sends it to the exit. For example, the character may have
+    /// stopped inside when the map was opened or a cutscene started.
     /// </summary>
     protected override void Update()
     {
@@ -91,7 +91,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnStarted()
     {
-        // The stage is not visible if the character's last step ends here while the map opens.
+        // Also ignore the character if it takes its last step into the exit while the map is opening. The stage is not visible then.
         _isCharacterIgnored = !StageVisibility.IsStageVisible || IsPassingThrough || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
         _isCharacterWaiting = _isHidden;
@@ -104,7 +104,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
         Journey.Begin(_destinationFlowKey, _spawnPointTag);
     }
 
-    /// <summary>Sends the character back from a closed exit, and repeats what the player has to do in the current mission.</summary>
+    /// <summary>Sends the character back from a closed exit, and tells the player again what to do in the current mission.</summary>
     private static void SendCharacterBack()
     {
         if (CoreServices.Get<IActivitiesService>()?.ActiveMission is not IActivityMission mission || CharacterUtilities.IsControlsLocked

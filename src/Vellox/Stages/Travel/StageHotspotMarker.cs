@@ -12,7 +12,10 @@ public sealed class StageHotspotMarker : Component
 {
     private const float SecondsBetweenUpdates = 0.5f;
     private const int MaxOffScreenMarkers = 2;
-    /// <summary>Metres that are subtracted from the distance if there are new items at the destination, and if the exit is already marked.</summary>
+    /// <summary>
+    /// Metres that are subtracted from the distance to an exit, so that it counts as nearer. The first value applies if there are new items at the destination,
+    /// the second one if the exit is already marked.
+    /// </summary>
     private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 
     private static readonly List<StageHotspotMarker> s_all = [];

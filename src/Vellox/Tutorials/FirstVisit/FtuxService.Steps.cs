@@ -19,7 +19,10 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>The steps from the cutscene to the first gift. If something that a step needs is missing, the step is skipped.</summary>
 public sealed partial class FtuxService
 {
-    /// <summary>In seconds. The trail has been loading since the player entered the town, so it should be there by then.</summary>
+    /// <summary>
+    /// Seconds until the trail is skipped if its NPC has not appeared. The trail has been loading since the player entered the town, so it is normally ready by
+    /// then.
+    /// </summary>
     private const float TrailTimeout = 10;
     private const float GiftCheckDelay = 4, RiseHeight = 0.5f, PathDamping = 2;
 
@@ -50,7 +53,7 @@ public sealed partial class FtuxService
         cutscene.SetActive(true);
         if (cutscene.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
         {
-            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // otherwise the camera would still move to the character
+            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // otherwise, the camera could still be moving to the character
             cameras.SetZonesCanGrabControl(false);
             cameras.SwitchTo(camera);
             cameras.CancelCameraBlends();
@@ -112,7 +115,7 @@ public sealed partial class FtuxService
     private void OnNavigatablePropReached(NavigatableHotspotProp prop)
     {
         prop.PropHotspotEntered -= OnNavigatablePropReached;
-        prop.Enabled = false;                               // from now on, taps on the mat count as taps on the ground
+        prop.Enabled = false;                               // the mat no longer receives taps; they hit the ground below it
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _tansyStepEndTrigger.Invoke();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.move_tansy);
@@ -193,7 +196,10 @@ public sealed partial class FtuxService
         _shimmerHint.Activate();
     }
 
-    /// <summary>Called when the player has collected the last shimmer of the row. Those that were left out are counted, too, and removed.</summary>
+    /// <summary>
+    /// Called when the player has collected the last shimmer of the row. If the player has left out some of the others, they count as collected, and are
+    /// removed.
+    /// </summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {
         token.CollectionEnded -= OnShimmerStepEndTriggered;
@@ -210,7 +216,7 @@ public sealed partial class FtuxService
         _idleTimer.Stop();
         _shimmerHintTimer.Stop();
         Objects.Destroy(_shimmerHint?.Object);
-        RestoreCamera();                                    // before the target that the camera follows is destroyed
+        RestoreCamera();                                    // has to run before the object that the camera follows is destroyed
         Objects.Destroy(_shimmerStepCameraTarget?.Object);
         _shimmerStepEndTrigger.Invoke();
     }
@@ -232,7 +238,8 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        _tansySkill.EnableActivity();                       // last: if the character is already beside the NPC, the reminder to go there is dropped
+        // Enable the trail last. If the character is already beside the NPC, the mission starts now and stops the reminder to go there.
+        _tansySkill.EnableActivity();
     }
 
     /// <summary>Skips the trail if its NPC has not appeared in time. Otherwise the player would search in vain.</summary>
@@ -244,7 +251,10 @@ public sealed partial class FtuxService
         SkipStep("trail", _pathStepEndTrigger);
     }
 
-    /// <summary>Called a fixed time after the NPC has started to speak. When the introduction has ended, the camera follows the trail.</summary>
+    /// <summary>
+    /// Called a fixed time after the NPC has started to speak. Its introduction has usually ended by then, and the camera follows the trail immediately.
+    /// Otherwise, the camera follows the trail when the introduction has ended.
+    /// </summary>
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;
@@ -253,7 +263,7 @@ public sealed partial class FtuxService
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.start_trotlingskill);
         _pathIntro = _tansySkill.CurrentStartPoint?.Sequence;
         if (_pathIntro is { Sequence.IsRunning: true }) _pathIntro.SequenceCompleted += OnPathIntroSequenceCompleted;
-        else FollowTrail();                                 // the usual case: the introduction has already ended
+        else FollowTrail();
     }
 
     private void OnPathIntroSequenceCompleted()
@@ -282,7 +292,7 @@ public sealed partial class FtuxService
     private void OnTansySkillCompleted()
     {
         _tansySkill!.ActivityCompleted -= OnTansySkillCompleted;
-        _tansySkill.SetActivityVisibility(false);           // shown again with the town's regular trail when the tutorial is complete
+        _tansySkill.SetActivityVisibility(false);           // hidden until the tutorial is complete; afterwards it is the regular trail of the town
         _componentLocator.GetNearest<VirtualCamera>(FtuxTags.FtuxPathStepTag, Vector3.Zero)?.Follow = null;
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         _pathStepEndTrigger.Invoke();
@@ -300,7 +310,7 @@ public sealed partial class FtuxService
         }
         if (_shimmerMeter is { } meter)
         {
-            SetUIRegistration(true, [meter]);               // the gift comes out of the shimmer bar
+            SetUIRegistration(true, [meter]);               // the shimmer bar has to be visible, because the gift comes out of it
             meter.Show();
             meter.Hidden += OnMeterHiddenForShimmerPayoff;
         }

@@ -71,7 +71,9 @@ public sealed partial class FtuxService
             else if (elements.Get(control.ID) is null) elements.Add(control);
     }
 
-    /// <remarks>The trail is part of the tutorial. It is only disabled: its NPC is visible, but does not call the player yet.</remarks>
+    /// <remarks>
+    /// The hoofprint trail is part of the tutorial. Instead of being hidden, it is only disabled: its NPC is visible, but does not call the player yet.
+    /// </remarks>
     private static void SetActivitiesVisibility(bool shown)
     {
         if (Activities is not { } activities) return;
@@ -86,7 +88,7 @@ public sealed partial class FtuxService
         foreach (var machine in activities.GetActivities(nameof(BubbleMakerMachine)))
             if (shown) machine.EnableActivity();
             else machine.DisableActivity();
-        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // for machines that have not loaded yet
+        CoreServices.Get<IBubbleMakerService>()?.IsEnabled = shown;                // also applies to machines that have not been loaded yet
     }
 
     private void SetStageHotspotsEnabled(bool isEnabled)
@@ -96,7 +98,9 @@ public sealed partial class FtuxService
             if (hotspot != null) hotspot.SetActive(isEnabled);
     }
 
-    /// <remarks>May be called before the tutorial's data has loaded, which contains the tag of the props. They are then changed when it has.</remarks>
+    /// <remarks>
+    /// Can be called before the data of the tutorial has been loaded. The props then change as soon as the data has been loaded, because it contains their tag.
+    /// </remarks>
     public void SetDraggablePropsActive(bool isActive)
     {
         _areDraggablePropsActive = isActive;

@@ -38,11 +38,12 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
-        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // save the flag itself: the data from which it was derived may be lost
+        // The completion may have been derived from other save data. Save the flag itself, because that data may be lost later.
+        if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
-            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // otherwise the player has found the NPC, who is speaking
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // during a mission, the player has already found the NPC, which is speaking
         };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
@@ -160,7 +161,9 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         BeginFtux();
     }
 
-    /// <summary>Starts the tutorial. If it is already running, only marks it as not running: the next call then starts it from the beginning.</summary>
+    /// <summary>
+    /// Starts the tutorial. If it is already running, this call only marks it as not running, and the next call starts it from the beginning.
+    /// </summary>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;

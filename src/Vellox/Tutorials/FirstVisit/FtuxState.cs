@@ -22,8 +22,8 @@ public class FtuxState : State
     {
         base.Enter();
         _stateEndTriggered = false;
-        _stateEndTrigger.Invoked += OnEndTriggered;          // before the callback, which may already end the step
-        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // the tutorial continues with the next step
+        _stateEndTrigger.Invoked += OnEndTriggered;          // has to run before the callback, which may already invoke the trigger
+        if (_stateStartCallback is { } begin && !Guard.Run(begin)) OnEndTriggered();       // if the callback fails, the tutorial continues with the next step
     }
 
     public override void Exit()

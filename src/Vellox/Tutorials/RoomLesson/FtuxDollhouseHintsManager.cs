@@ -101,7 +101,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void OnVOTimerCompleted(ITimer timer)
     {
-        // The voiceover may still be playing if the player has tried again in the meantime. It then continues to its end.
+        // If the player has made another attempt in the meantime, the voiceover may still be playing. It then continues, instead of starting again.
         if (_hint?.Voice is { } voiceover && !VoiceoverManager.Instance.IsPlayingOrQueued(voiceover))
         {
             VoiceoverManager.Instance.Stop();

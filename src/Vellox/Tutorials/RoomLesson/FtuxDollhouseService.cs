@@ -18,8 +18,8 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>
-/// Shows first-time players how to furnish a room: they seat Tansy, take a piece of furniture out of its tray, and paint a wall. Each change is saved
-/// immediately. If the player leaves early, the next visit continues there. The tutorial is complete after the painting.
+/// Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a wall. Each change is saved immediately.
+/// If the player leaves early, the next visit continues with the same step. The tutorial is complete after the painting.
 /// </summary>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
@@ -69,7 +69,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     }
 
     public FtuxStep ActiveFtuxStep { get; private set; }
-    /// <remarks>Also true if the tutorial could not be loaded. It then starts on the next visit.</remarks>
+    /// <remarks>Also true if the tutorial could not be loaded. In this case, the tutorial starts on the next visit.</remarks>
     public bool IsFtuxCompleted => ActiveFtuxStep == FtuxStep.Complete;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
@@ -132,7 +132,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         {
             Log.Exception(error);
             Log.Error("Could not connect to a vital service! Dollhouse FTUX will not run properly.");
-            SaveProgress(ReachedStep);                      // so that the tutorial starts on the next visit
+            SaveProgress(ReachedStep);                      // without a saved step, the tutorial would count as complete on the next visit
             End();
             return;
         }
@@ -182,7 +182,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
-    /// <summary>Saves the step before the room: if only the room were saved, the tutorial would count as complete.</summary>
+    /// <summary>Saves the reached step, and then the room. A saved room without a saved step means that the tutorial is complete.</summary>
     private void SaveProgress(Step reached)
     {
         SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)ReachedStep));

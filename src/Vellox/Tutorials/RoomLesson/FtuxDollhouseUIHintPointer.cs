@@ -17,9 +17,9 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private Vector3 _tapTweenRotation = new(0, 0, 30);
     [Authored] private int _tapTweenLoops = 2;
     [Authored] private Ease _scaleEase = Ease.InOutSine, _ease = Ease.InOutSine, _tapTweenEase = Ease.InBounce;
-    /// <summary>Added to the position on the canvas if the target is to be tapped.</summary>
+    /// <summary>Distance on the canvas between the target and the pointer, if the pointer shows a tap.</summary>
     [Authored] private Vector3 _tapOffset = new(0.5f, 0.5f, 0);
-    /// <summary>Added to the position on the canvas if the target is in the room, and not part of the UI.</summary>
+    /// <summary>Distance on the canvas between the target and the pointer, if the target is an object in the room and not part of the UI.</summary>
     [Authored] private Vector2 _worldSpacePositionOffset = new(0, 1);
 
     private Vector2 _defaultPivot, _defaultPosition;
