@@ -44,7 +44,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     // ---- Information about the user ----
 
-    /// <summary>The currency code of the store account. The name has historical reasons.</summary>
+    /// <summary>The currency code of the store account. Despite its name, it contains no location. The name is only kept for historical reasons.</summary>
     public string StoreLocation { get; set => SetUserProperty("ABTEST_STORE_LOCATION", field = value); } = Unknown;
     public string Language { get; set => SetUserProperty("ABTEST_LANGUAGE", field = value); } = Unknown;
     public bool IsInternal { get; set => SetUserProperty("ABTEST_IS_INTERNAL", (field = value).ToString()); }
@@ -154,7 +154,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Excludes the user from tests if the first request of the session fails. A duplicate is not a failure, because the original request is still waiting.
+    /// Excludes the user from tests if the first request of the session fails. An error for a duplicate request does not count, because the original request
+    /// can still succeed.
     /// </summary>
     protected override void OnServerResponseError(DataServerRequest request)
     {

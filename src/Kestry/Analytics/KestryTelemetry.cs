@@ -38,7 +38,7 @@ public static class KestryTelemetry
         s_isInitialized = false;
     };
 
-    /// <summary>Names of all events that were logged while names were being collected. The value is 1 for events that ignore whitelists, otherwise 0.</summary>
+    /// <summary>The names of events that were logged while names were being collected. The value is 1 if the event ignores whitelists, otherwise 0.</summary>
     public static Hashtable TelemetryEventNames { get; private set; } = [];
 
     /// <summary>Raised on platforms that report which search ad led to the installation. Subscribing twice has no effect.</summary>
@@ -71,7 +71,7 @@ public static class KestryTelemetry
 
     // ---- Initialization ----
 
-    /// <summary>Initializes the telemetry. Further calls only update the user properties with the versions of the modules.</summary>
+    /// <summary>Initializes the telemetry. When called again, only updates the user properties that contain the versions of the modules.</summary>
     public static void Initialize()
     {
         if (!s_isInitialized)
@@ -105,7 +105,7 @@ public static class KestryTelemetry
     public static void LogEvent(TelemetryEvent telemetryEvent, bool ignoreWhitelist = false) => LogEvent(telemetryEvent.EventName, telemetryEvent.GetParameters(), ignoreWhitelist);
 
     /// <summary>Logs an event. Each analytics service decides by its own lists whether to send it.</summary>
-    /// <param name="ignoreWhitelist">Only recorded in <see cref="TelemetryEventNames"/>.</param>
+    /// <param name="ignoreWhitelist">Does not change whether the event is sent: the value is only recorded in <see cref="TelemetryEventNames"/>.</param>
     public static void LogEvent(string eventName, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(eventName, ignoreWhitelist);

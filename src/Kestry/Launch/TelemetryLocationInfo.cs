@@ -20,7 +20,7 @@ public static class TelemetryLocationInfo
 
     public static string DeviceLocation => CoreServices.Get<ILocalizationService>()?.SystemLocale?.Region.GetTag() ?? "Unknown";
 
-    /// <summary>The currency code of the store account. The name has historical reasons.</summary>
+    /// <summary>The currency code of the store account. Despite its name, it contains no location. The name is only kept for historical reasons.</summary>
     public static string StoreLocation => StoreLocalization.Locale.CurrencyCode;
 
     public static void Initialize()

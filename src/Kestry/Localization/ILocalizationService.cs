@@ -6,7 +6,7 @@ public interface ILocalizationService
     /// <summary>Also raised when the same language is set again, because its texts may have changed.</summary>
     event Action<Locale>? LocaleUpdated;
 
-    /// <summary>Null until the first language has been set. An unsupported language is replaced by its first supported fallback.</summary>
+    /// <summary>The current language. Null until one has been set. If an unsupported language is set, its first supported fallback is used instead.</summary>
     Locale? Locale { get; set; }
     Locale? DefaultLocale { get; }
     /// <summary>The language that the player has chosen. It is saved for the next launch, and doesn't change the current language.</summary>

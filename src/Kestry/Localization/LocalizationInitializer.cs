@@ -23,7 +23,10 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         OnSuccess();
     }
 
-    /// <summary>Adds an old font for Hindi, if the app contains it and sets no other one. All other languages can be displayed with system fonts.</summary>
+    /// <summary>
+    /// Returns the fonts from the settings. If none of them is for Hindi, adds an old font for this language, provided that the app contains it. All other
+    /// languages can be displayed with system fonts.
+    /// </summary>
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];

@@ -58,7 +58,7 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        Guard.CallEach(LocaleUpdated, handler => handler(_locale));          // a handler may have set another language
+        Guard.CallEach(LocaleUpdated, handler => handler(_locale));          // reads _locale for each handler, because an earlier handler may have set another language
     }
 
     private void Refresh(bool setPreferredLocal)
@@ -144,7 +144,7 @@ public sealed class LocalizationService : ILocalizationService
             Log.WarnOnce($"{file} is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are {string.Join(", ", languages)}");
     }
 
-    /// <summary>Warns about a key that only this language has, if the language lacks a key with a similar name.</summary>
+    /// <summary>Warns about keys that are probably misspelt: no other language has them, and this language lacks a key with a similar name.</summary>
     private static void WarnAboutMisspeltKeys(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
         if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;
@@ -158,7 +158,7 @@ public sealed class LocalizationService : ILocalizationService
     public LocalizedFont? GetFont(Locale locale, Font? font)
     {
         ArgumentNullException.ThrowIfNull(locale);
-        if (_fonts.IsEmpty) return null;                     // called for each text of a view
+        if (_fonts.IsEmpty) return null;                     // saves time, because this method is called for each text of a view
         foreach (var fallback in GetFallbacks(locale))
             if (_fonts[fallback] is { } localized && (localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font))) return localized;
         return null;

@@ -21,7 +21,7 @@ public sealed class LocalizedFont
         Locales.AddRange(locales);
     }
 
-    /// <summary>For example "ja, ko: Hopround → Meadow".</summary>
+    /// <summary>The languages, the replaced fonts and this font, for example "ja, ko: Hopround → Meadow".</summary>
     public string Name =>
         (Locales.Count > 0 ? string.Join(", ", Locales.Select(locale => locale?.ID)) + ": " : "") +
         (ReplacedFonts.Count > 0 ? string.Join(", ", ReplacedFonts.Select(font => font?.Name)) : "*") + " " + (Font is null ? "" : "→ " + Font.Name);

@@ -6,7 +6,7 @@ namespace Kestry.AgeGates;
 /// <summary>The kind of challenge that an age gate shows.</summary>
 public enum AgeGateChallengeType
 {
-    /// <summary>The type that the remote configuration "AgeGate" sets. Without one, <see cref="Sequence"/>.</summary>
+    /// <summary>The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.</summary>
     Default,
     Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode, ExitGate, ExitShapeImage
 }
@@ -22,7 +22,7 @@ public enum AgeGateChallengeResult { Success, Failed, Cancelled }
 public sealed class AgeGateBuilder
 {
     public event Action? Opened;
-    /// <summary>Raised after the event for the result itself. Handlers have to be added before the gate is shown.</summary>
+    /// <summary>Raised after <see cref="Succeeded"/>, <see cref="Failed"/> or <see cref="Cancelled"/>. Add handlers before the gate is shown.</summary>
     public event Action<AgeGateChallengeResult>? Closed;
     public event Action? Succeeded;
     public event Action? Failed;
@@ -36,7 +36,7 @@ public sealed class AgeGateBuilder
     public bool ShowChallengeMessage { get; set; } = true;
     public bool ShowTitle { get; set; } = true;
     public bool ShowCloseButton { get; set; } = true;
-    /// <summary>Whether to show a message after each answer that says if it was correct.</summary>
+    /// <summary>Whether each answer is followed by a message that says if the answer was correct.</summary>
     public bool ShowResultMessage { get; set; } = true;
     /// <summary>Whether to show <see cref="NoteMessage"/>.</summary>
     public bool ShowLeavingAgeGate { get; set; } = true;
@@ -46,14 +46,14 @@ public sealed class AgeGateBuilder
     public int MaxAttempts { get; set; } = 2;
     /// <summary>The flow action that opens the gate.</summary>
     public string? FlowAction { get; set; } = "GO_TO_AGE_GATE";
-    /// <summary>Localization key of the note that says what the gate leads to. By default, that the player is about to leave the game.</summary>
+    /// <summary>Localization key of a note for the player. By default, the note says that the player is about to leave the game.</summary>
     public string NoteMessage { get; set; } = "AGEGATE_LEAVING_APP";
     /// <summary>Parameters for the challenge. Their keys are in <see cref="AgeGateChallengeParameters"/>.</summary>
     public Dictionary<string, object?> ChallengeParameters { get; } = [];
-    /// <summary>Additional parameters for the view. They override those that the builder sets.</summary>
+    /// <summary>Additional parameters for the view. They replace parameters with the same key that the builder has set.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
-    /// <summary>Opens the gate. Returns false if that is impossible, because the flow is busy or has no such action. No event is raised then.</summary>
+    /// <summary>Opens the gate. If the flow is busy or has no such action, returns false and raises no event.</summary>
     public bool ShowAgeGate() => ShowAgeGate(CreateFlowParameters());
     public bool ShowAgeGate(Dictionary<string, object?> parameters) => TriggerFlowAction(FlowAction, parameters);
 

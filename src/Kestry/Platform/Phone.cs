@@ -11,7 +11,7 @@ public sealed class Phone
     public static Phone Current { get; private set; } = new();
 
     public string Release { get; set; } = "13.0";
-    /// <summary>10203 for version 1.2.3. Negative if there is none.</summary>
+    /// <summary>The version of the app as a single number, such as 10203 for version 1.2.3. Negative if the app has no version code.</summary>
     public int VersionCode { get; set; } = App.Version.Split('.').Aggregate(0, static (code, part) => code * 100 + int.Parse(part, CultureInfo.InvariantCulture));
     /// <summary>The package names of all installed apps. Null if the device does not report them.</summary>
     public IReadOnlyList<string>? InstalledPackages { get; set; } = [App.Identifier];

@@ -65,7 +65,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
-    /// <summary>Saves the value as a float. Seven digits are enough for a duration or an average, but not for a date.</summary>
+    /// <summary>Saves the value as a float, which only has seven digits. This is enough for a duration or an average, but not for a date.</summary>
     public void Save(string key, double val, bool allowICloud = true)
     {
         if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\": a double is saved as a float and loses precision here; save a long instead");
@@ -96,7 +96,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (TryGetOverride<float>(key, out float overridden)) return overridden;
         if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
-        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // Save(key, 1) stores an int, even if other values of this key are floats
+        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // a call such as Save(key, 1) saves an int
     }
 
     /// <summary>Converts the saved float by its decimal digits: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
@@ -111,7 +111,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>Queues a value. Can be called from any thread. One queued value is saved in each frame.</summary>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
-    /// <summary>Logs a warning if the key holds a string: the caller then returns its default value, which could be mistaken for a saved one.</summary>
+    /// <summary>Returns the saved value. If it is a string, callers return their default instead, so a warning is logged to explain this.</summary>
     private static object? GetNumber(string key)
     {
         var saved = Preferences.Get(key);
@@ -119,7 +119,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return saved;
     }
 
-    /// <summary>Returns true if the key is secure.</summary>
+    /// <summary>Saves the value of a secure key in the save file, and all others in the preferences. Returns true if the key is secure.</summary>
     private bool Store(string key, object val)
     {
         bool isEncrypted = IsSecure(key);
@@ -148,7 +148,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         Preferences.Delete(key);
     }
 
-    /// <summary>Only decides whether the key is secure: the publisher's cloud save receives all keys anyway.</summary>
+    /// <summary>Makes the key secure if <paramref name="useEncryption"/> is true. The publisher's cloud save receives all keys in any case.</summary>
     public void AddCloudKey(string key, bool useEncryption)
     {
         if (useEncryption) AddEncryptedKey(key);
@@ -166,7 +166,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>
-    /// True for registered keys, and for others that only the save file contains. If the preferences contain an unregistered key, too, their value is newer.
+    /// True if the save file stores the value of this key, and not the preferences. This is the case for registered keys, and for keys that only the save file
+    /// contains. If both contain an unregistered key, the value in the preferences is newer.
     /// </summary>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
@@ -180,7 +181,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
-        Save();                                             // includes values that other objects have saved in OnDestroyed
+        Save();                                             // writes values to disk that other objects have saved in OnDestroyed
         base.Clear();
         _secure = new();
     }
@@ -248,7 +249,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     private void SaveAll()
     {
-        while (!_saveQueue.IsEmpty) SaveNextQueued();         // there may be no further frame
+        while (!_saveQueue.IsEmpty) SaveNextQueued();         // save all values now, because there may be no further frame
         Save();
     }
 

@@ -3,7 +3,7 @@ using System.Threading.Tasks;
 
 namespace Kestry.Serialization;
 
-/// <summary>Converts objects to bytes and back. The format depends on the serializer only, so callers need not know it.</summary>
+/// <summary>Converts objects to bytes and back. The format of the bytes depends only on the serializer, and not on the code that calls it.</summary>
 public interface ISerializer
 {
     T? FromBytes<T>(byte[] bytes);

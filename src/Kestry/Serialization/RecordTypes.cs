@@ -51,7 +51,8 @@ public static class RecordTypes
 
     public static bool IsSystem(Type type) => type.IsArray || type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true;
 
-    /// <param name="requested">The type that the caller wants to read. The types of its members are also allowed, and all types derived from them.</param>
+    /// <summary>Returns the type with this name. Returns null if it is unknown, or if serialized data is not allowed to create it.</summary>
+    /// <param name="requested">The type that the caller wants to read. It is allowed, as are the types of its members, and all types derived from them.</param>
     public static Type? Find(string name, Type? requested = null)
     {
         try
@@ -123,6 +124,6 @@ public static class RecordTypes
         return false;
     }
 
-    /// <summary>Removes generic arguments, because their names are resolved separately.</summary>
+    /// <summary>Returns a generic type without its type arguments, because the names of the arguments are resolved separately.</summary>
     private static Type DefinitionOf(Type type) => type.IsGenericType ? type.GetGenericTypeDefinition() : type;
 }

@@ -13,8 +13,8 @@ namespace Kestry.Serialization;
 /// missing, so that the loss is noticed now, and not at the next launch.
 /// </summary>
 /// <remarks>
-/// An object passes if all of its fields are restored, or at least all of its serialized members. A collection passes if all of its elements are restored.
-/// The check creates each object a second time, so constructors must not have side effects.
+/// An object passes the check if all of its fields have been restored, or at least all members that are meant to be saved. A collection passes if all of its
+/// elements have been restored. The check creates each object a second time, so constructors must not have side effects.
 /// </remarks>
 internal sealed class RoundTripCheck
 {
@@ -32,7 +32,10 @@ internal sealed class RoundTripCheck
         if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"Saving would lose data: {saved?.GetType()}{loss}. {Rule}");
     }
 
-    /// <summary>Only checks that the object can be deserialized. For types with their own formatter, which can omit data on purpose.</summary>
+    /// <summary>
+    /// Throws if the object cannot be deserialized, but does not compare the result with the original. This is sufficient for types with their own formatter,
+    /// which can omit data on purpose.
+    /// </summary>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)
     {
@@ -49,12 +52,12 @@ internal sealed class RoundTripCheck
     /// <summary>Returns the path to the first member that differs, with a description of the difference. Null if there is none.</summary>
     private string? FindLoss(object? saved, object? read)
     {
-        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;            // null may be restored as an empty collection
+        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;            // an empty collection is accepted in place of null
         if (saved is null || read is null || !IsStoredTypeOf(read, saved.GetType())) return Describe(saved, read);
         if (IsSimple(saved)) return IsEqual(saved, read) ? null : Describe(saved, read);
         if (_compared.TryGetValue(saved, out var known) && known.Read == read) return known.Loss;
         RuntimeHelpers.EnsureSufficientExecutionStack();
-        _compared[saved] = (read, null);                           // the object may contain itself
+        _compared[saved] = (read, null);                           // prevents endless recursion if the object contains itself
         var loss = IsCollection(saved) ? FindLossInCollection(saved, read) : FindLossInRecord(saved, read);
         _compared[saved] = (read, loss);
         return loss;
@@ -83,10 +86,13 @@ internal sealed class RoundTripCheck
         _ => saved.Equals(read)
     };
 
-    /// <summary>Compares in UTC. A local time that daylight saving time skips is restored as one hour later.</summary>
+    /// <summary>
+    /// Compares in UTC, because the local time can be different: when daylight saving time begins, one hour is skipped, and a time within this hour is
+    /// restored as one hour later.
+    /// </summary>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
-    /// <summary>Returns the string as it is restored from a file: half of a surrogate pair, as at the end of a truncated name, is replaced.</summary>
+    /// <summary>Returns the string as it is restored from a file. Half of a surrogate pair is replaced. It can occur at the end of a truncated name.</summary>
     private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 
     // ---- Records ----
@@ -105,7 +111,7 @@ internal sealed class RoundTripCheck
     private static FieldInfo[] FieldsOf(Type type) =>
         s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
 
-    /// <summary>Null if a computed property throws, such as the maximum of an empty list.</summary>
+    /// <summary>Returns the value of a member. Returns null if its getter throws, for example because it computes the maximum of an empty list.</summary>
     private static object? ValueOf(JsonProperty member, object record)
     {
         try
@@ -145,7 +151,7 @@ internal sealed class RoundTripCheck
         int index = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            // Keys without value equality cannot be found in the copy, so match them by position.
+            // Keys of some types are not equal to their copies, so the copy can't be found by the original key. Use the key at the same position instead.
             var key = read.Contains(entry.Key) ? entry.Key : keys[index];
             if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
             index++;

@@ -58,7 +58,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
-    /// <summary>Logs IDs of hidden rows that don't exist, because they are probably misspelt.</summary>
+    /// <summary>Logs a warning for each ID in "DisabledSections" that no row has, because it is probably misspelt.</summary>
     internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch
@@ -106,7 +106,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         {
             part ??= Create<T>();
             part.Updated -= InvokeUpdatedEvent;
-            part.Updated += InvokeUpdatedEvent;              // so that changes of a part are reported, too
+            part.Updated += InvokeUpdatedEvent;              // a change of this part is also a change of the settings
             part.Load();
         }
     }

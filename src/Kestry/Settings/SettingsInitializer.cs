@@ -38,7 +38,7 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
         if (!AudioManager.IsInstanceNull)
         {
-            // After Load, because MuteMusic and MuteSFX do nothing if these properties already have the new value.
+            // Set these properties after UserPreferences.Load. It calls MuteMusic and MuteSFX, which do nothing if the property already has the new value.
             AudioManager.Instance.IsMusicMuted = !UserPreferences.MusicEnabled;
             AudioManager.Instance.IsSFXMuted = !UserPreferences.SoundEffectsEnabled;
             AudioManager.Instance.IsVOEnabled = UserPreferences.VoiceoversEnabled;

@@ -67,7 +67,7 @@ public sealed class SettingsNotchDodger : Component
     protected override void OnWake() => Objects.Destroy(this);
 }
 
-/// <summary>Shows the row again when the view regains focus.</summary>
+/// <summary>Activates the row for advertisements whenever the view regains focus.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AdvertisementsSectionViewComponent : ViewComponent
 {

@@ -89,7 +89,7 @@ public static class UserPreferences
     public static T? Load<T>(string key, object? defaultValue)
     {
         var saves = SaveManager.Instance;
-        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // so that an int can be the default of a float
+        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // converted, because callers may pass an int as the default of a float
         if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)value!);
         else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)value!);
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);
@@ -99,7 +99,7 @@ public static class UserPreferences
         return (T?)value;
     }
 
-    /// <summary>Saves a bool, float, int or string. Other values are logged as errors.</summary>
+    /// <summary>Saves a bool, float, int or string. Logs an error if the value has another type.</summary>
     public static void Save(string? key, object? value)
     {
         if (string.IsNullOrEmpty(key))

@@ -38,7 +38,8 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
     }
 
     /// <summary>
-    /// Switches to a service that keeps snapshots of all saved data, if the remote configuration asks for it. It uses the storages of the previous service.
+    /// If this is enabled in the remote configuration, replaces the saving service with one that also keeps snapshots of all saved data. The new service uses
+    /// the same storages.
     /// </summary>
     public static void OnConfigurationsInitialized()
     {

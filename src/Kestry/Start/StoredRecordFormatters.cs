@@ -7,9 +7,9 @@ using Kestry.Theatre;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// The save files of all players contain the values in this order, so it must never change.
+// Never change the order of the values in this file, because the save files of all players contain the values in this order.
 
-/// <summary>Writes the nine values that all proxy data has in common. Derived formatters add theirs at the end.</summary>
+/// <summary>Writes the nine values that all proxy data has in common. Derived formatters write their own values after these.</summary>
 public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : ObjectProxyData, new()
 {
     protected ProxyDataFormatter(params Member[] more) : base(

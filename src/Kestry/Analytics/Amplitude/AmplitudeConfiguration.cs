@@ -18,13 +18,13 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     public bool DebugLogging { get; private set; }
     public bool TrackSessionEvents { get; private set; }
     public bool TelemetryEnabled { get; private set; }
-    /// <summary>Identifies the user to the analytics service by the private ID.</summary>
+    /// <summary>If true, the private ID identifies the user to the analytics service.</summary>
     public bool UseId { get; private set; } = true;
     /// <summary>Only these events are sent.</summary>
     public IReadOnlyList<string> TelemetryWhitelist { get; private set; } = [];
     /// <summary>These events are never sent, even if they are on the whitelist.</summary>
     public IReadOnlyList<string> TelemetryBlacklist { get; private set; } = [];
-    /// <summary>Each option excludes one kind of data about the user. All are enabled unless the configuration file disables them.</summary>
+    /// <summary>Each option, such as "disableCity", excludes one kind of user data. Options are true unless the configuration file sets them false.</summary>
     public Dictionary<string, bool> TrackingOptions { get; } = s_defaultOptions.ToDictionary(static option => option, static _ => true);
     /// <summary>The URL that receives the events. If it is empty, no events are sent.</summary>
     public string ServerUrlOverride { get; private set; } = DefaultUrl;

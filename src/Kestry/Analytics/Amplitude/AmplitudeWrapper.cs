@@ -7,7 +7,8 @@ using Kestry.UserData;
 namespace Kestry.Analytics.Amplitude;
 
 /// <summary>
-/// Initializes the analytics SDK when its configuration is available: the one from the server or, without an internet connection, the one on this device.
+/// Initializes the analytics SDK as soon as its configuration has been loaded from the server. Without an internet connection, uses the configuration
+/// that is stored on this device.
 /// </summary>
 public static class AmplitudeWrapper
 {
@@ -21,7 +22,7 @@ public static class AmplitudeWrapper
         Sdk = null;
     };
 
-    /// <summary>Has to be set before the module is initialized. By default, it is an <see cref="EventSender"/>.</summary>
+    /// <summary>The SDK that sends the events. Has to be set before the module is initialized, which otherwise creates an <see cref="EventSender"/>.</summary>
     public static IAmplitudeSdk? Sdk { get; set; }
     public static bool Initialized { get; private set; }
 

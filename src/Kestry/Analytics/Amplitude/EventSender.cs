@@ -10,8 +10,8 @@ namespace Kestry.Analytics.Amplitude;
 /// are kept. Events that have not been sent when the app quits are sent at the next launch.
 /// </summary>
 /// <remarks>
-/// Events are written to a file when the window is hidden or closed, and when the server has rejected them. Otherwise they are sent within seconds, so
-/// little is lost if the app is killed, and a tap never causes a write to the disk.
+/// Unsent events are written to a file when the window is hidden or closed, and when the server has rejected them. At other times, they only wait in memory
+/// for a few seconds. This avoids writing to the disk after each tap, and little is lost if the app is killed.
 /// </remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
@@ -24,7 +24,7 @@ public sealed class EventSender : IAmplitudeSdk
     private string _key = "", _user = "";
     private Uri? _address;
     private WebRequest? _request;
-    private Hashtable[] _unconfirmed = [];                          // not confirmed by the server yet
+    private Hashtable[] _unconfirmed = [];                          // sent, but not confirmed by the server yet
     private double _interval = SendInterval, _nextSendTime, _propertiesDeadline;
 
     static EventSender() => Statics.Resetting += static () => IsOnHold = static () => false;
@@ -45,12 +45,12 @@ public sealed class EventSender : IAmplitudeSdk
         {
             if (isPaused) SaveSoon();
         };
-        App.Quitting += SaveSoon;                            // events may have been logged since the window was hidden
+        App.Quitting += SaveSoon;                            // saves events that were logged after the window was hidden
     }
 
     public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
 
-    // Not needed: this class collects no data about the device or its location, and has no sessions and no log.
+    // These methods do nothing: this class collects no data about the device or its location, and has no sessions and no log.
     public void SetTrackingOptions(IReadOnlyDictionary<string, bool> options) { }
     public void EnableCoppaControl() { }
     public void TrackSessionEvents(bool isEnabled) { }
@@ -95,12 +95,12 @@ public sealed class EventSender : IAmplitudeSdk
 
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
-    /// <summary>Removes the oldest event that contains no user properties, because each change of a property is only sent once.</summary>
+    /// <summary>Removes the oldest event that contains no user properties. Events with properties are kept, because each change is sent only once.</summary>
     private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
     private void AddChange(string operation, string name, object value)
     {
-        // Both changes count, so the first one is sent in an event of its own.
+        // An event has room for only one change of each kind per property. If there already is one, send it in an event of its own, so that both changes count.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];
@@ -111,7 +111,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void Update()
     {
-        // Sends the user properties in an event of their own if no other event was logged in time.
+        // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an event of their own.
         if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime || IsOnHold()) return;
         _unconfirmed = [.. _waiting];

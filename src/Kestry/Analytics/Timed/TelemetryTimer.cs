@@ -20,7 +20,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
     /// <summary>In seconds.</summary>
     public float AccumulatedTime { get; private set; }
     public bool IsStarted { get; private set; }
-    /// <summary>Pauses the timer while the whole game is paused.</summary>
+    /// <summary>If true, the timer is paused while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
 
     public Dictionary<string, string> ParametersDictionary =>
@@ -38,7 +38,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
 
     public void Stop() => IsStarted = false;
 
-    /// <summary>Returns a new timer that measures the same event from 0. This timer keeps its time, because handlers may still read it.</summary>
+    /// <summary>Returns a new timer that measures the same event from 0. This timer does not change, because event handlers may still read its time.</summary>
     internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
 
     public void Reset()
@@ -47,7 +47,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
         Stop();
     }
 
-    /// <summary>Has to be called once per frame. Ignores frames that took more than a second, because the device was in standby.</summary>
+    /// <summary>Has to be called once per frame. Frames that took more than a second are not counted, because the device was in standby.</summary>
     public void Update()
     {
         if (!IsStarted || IsHandlingPauseManager && PauseManager.Instance.IsPaused) return;

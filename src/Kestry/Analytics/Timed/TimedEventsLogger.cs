@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Analytics;
 
-/// <summary>Writes each event that has ended as a line to a CSV file, for developers.</summary>
+/// <summary>Writes a line to a CSV file for each event that has ended, to help developers.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class TimedEventsLogger(string fileName)
 {

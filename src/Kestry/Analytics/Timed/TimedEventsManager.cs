@@ -31,18 +31,18 @@ public sealed class TimedEventsManager : IDisposable
     public TimedEventsLogger Logger { get; }
     public bool IsLoggingEnabled { get => Logger.IsEnabled; set => Logger.IsEnabled = value; }
     public void SetLoggingEnabled(bool isEnabled) => IsLoggingEnabled = isEnabled;
-    /// <summary>Logs what happens to each event, but no user data and no parameters.</summary>
+    /// <summary>If true, logs what happens to each event, but no user data and no parameters.</summary>
     public bool IsDebugEnabled { get; set; }
     public bool IsPaused { get; set; }
-    /// <summary>Pauses all timers while the whole game is paused.</summary>
+    /// <summary>If true, all timers are paused while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
     /// <summary>In seconds.</summary>
     public float AutoSaveInterval { get; set; } = 5;
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
     /// <summary>
-    /// In seconds. An event that takes longer is reported while it is still running. A shorter event is not reported when it ends, but continues at its
-    /// next start.
+    /// The minimum duration of a reported event, in seconds. An event is reported as soon as it has run for longer, even if it has not ended. An event that
+    /// ends earlier is not reported yet: when it is started again, its time continues to increase.
     /// </summary>
     public float FlushThreshold { get; set; }
 
@@ -55,7 +55,7 @@ public sealed class TimedEventsManager : IDisposable
         UpdateRunner.UpdateCallback += Update;
         var unfinished = Load();
         Save();
-        // Wait for the next frame, when the creator of this object has subscribed to the event.
+        // Report the events of the last session in the next frame, because nothing can subscribe to OnEventEnded before this constructor has returned.
         FrameLoop.Post(() =>
         {
             foreach (var timer in unfinished.Values) Guard.Raise(OnEventEnded, timer);
@@ -66,7 +66,7 @@ public sealed class TimedEventsManager : IDisposable
 
     // ---- Events ----
 
-    /// <summary>Starts measuring an event. If it is already running, ends it first. Adds the ID of the event to the parameters.</summary>
+    /// <summary>Starts measuring an event. If an event with this name is already running, ends it first. Adds an event ID to the parameters.</summary>
     public void StartTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName)) return;
@@ -83,7 +83,7 @@ public sealed class TimedEventsManager : IDisposable
         timer.Start();
     }
 
-    /// <param name="parameters">Ignored. The event has the parameters from its start.</param>
+    /// <param name="parameters">Ignored: the event keeps the parameters with which it was started.</param>
     public void EndTimedEvent(string? eventName, Dictionary<string, string>? parameters = null)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
@@ -107,7 +107,7 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
         if (timer.IsStarted) _timers[eventName] = timer.Restart();
-        Save();                                              // otherwise it would be reported again at the next launch
+        Save();                                              // saved events are reported at the next launch, so remove this one from them
         LogDetail($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         Guard.Raise(OnEventEnded, timer);
     }

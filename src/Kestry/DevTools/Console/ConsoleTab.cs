@@ -3,13 +3,14 @@ using System.Globalization;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>
-/// Base class of tabs that list messages. Once such a tab has been shown, messages are recorded until the dashboard is closed, also while another tab is
-/// active. A console that is set to run from launch records them until the app quits. The messages are static, so a new tab of the same type shows them again.
+/// Base class of tabs that show a list of messages. Messages are recorded from the moment when the tab is first shown until the dashboard is closed, even while
+/// another tab is active. If the tab is set to run from launch, messages are recorded until the app quits. The list of messages is static, so a new tab of the
+/// same type shows the earlier messages again.
 /// </summary>
 public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
 {
     public const int DefaultMessageLimit = 200;
-    /// <summary>More rows would take longer than a frame to create.</summary>
+    /// <summary>The highest number of messages that the user can choose. Creating the rows for more messages would take longer than a frame.</summary>
     private const int MaxMessageLimit = 2000;
 
     private static int s_currentConsoleLimit = DefaultMessageLimit;
@@ -78,7 +79,8 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
     // ---- Messages ----
 
     /// <summary>
-    /// Records a message, to be shown in the next frame. Ignores messages that are logged while others are being shown: they would never end.
+    /// Records a message, which is shown in the next frame. Ignores messages that are logged while others are being shown, because showing them could log
+    /// further messages without end.
     /// </summary>
     protected static void Add(TEvent message)
     {
@@ -94,7 +96,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         if (extra > 0) RemoveOldest(extra);
     }
 
-    /// <summary>Removes the oldest messages. New ones reuse their rows.</summary>
+    /// <summary>Removes the oldest messages. Their rows are reused for new messages.</summary>
     private static void RemoveOldest(int count)
     {
         for (int i = 0; i < count; i++) ConsoleLayout?.ReturnRow(ConsoleEvents[i].Text);

@@ -21,9 +21,9 @@ public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }
 }
-
 /// <summary>
-/// Base class of elements with a text. The text can be set before the element is loaded. An element whose template lacks the control is not shown.
+/// Base class of elements with a text. The text can be set before the element is loaded. An element is not shown if its template has no suitable control.
+/// </summary>
 /// </summary>
 public abstract class ContentElement : IContentElement
 {
@@ -51,7 +51,7 @@ public abstract class ContentElement : IContentElement
             if (!TryInitialize(made, out _label)) UnloadElement();
             else if (_label != null) _label.Value = _cachedText;
         });
-        _created.WaitForCompletion();                        // or the elements would be in the order in which they finish loading
+        _created.WaitForCompletion();                        // otherwise, elements that load faster would be placed before earlier ones
     }
 
     public virtual void UnloadElement()

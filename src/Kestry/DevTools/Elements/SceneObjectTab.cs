@@ -27,7 +27,7 @@ public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoL
         Log.Info($"Target object count side is: {targets.Length}");
         foreach (var target in targets)
         {
-            // Only members that scene files can set.
+            // Only edit members with the [Authored] attribute, which are those that scene files can set.
             var members = target.GetType().GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static member => member.IsDefined(typeof(AuthoredAttribute))).ToArray();
             var (fields, properties) = (members.OfType<FieldInfo>().ToArray(), members.OfType<PropertyInfo>().ToArray());
             Log.Info($"Found field info count: {fields.Length}");

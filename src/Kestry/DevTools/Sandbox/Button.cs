@@ -1,6 +1,6 @@
 namespace Kestry.Sandbox.DemoTemplates.Toggles;
 
-/// <summary>Presses a part in when a switch is tapped.</summary>
+/// <summary>Animates a push button: when its switch is tapped, a part of the button moves in and out again.</summary>
 public sealed class Button : AnimatedToggle
 {
     [Authored] private Transform? _part = null;

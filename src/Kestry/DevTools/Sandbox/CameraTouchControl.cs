@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>Moves the camera while a touch is near the border of the screen, to the opposite side.</summary>
+/// <summary>While a touch is near one border of the screen, moves the camera towards the opposite border.</summary>
 public sealed class CameraTouchControl : Component, ITouchable
 {
     /// <summary>Null to use the camera whose ray hit the object.</summary>

@@ -98,8 +98,8 @@ public sealed class Draggable : Component, ITouchable
     }
 
     /// <summary>
-    /// Moves a position along the camera's line of sight to a plane with this normal and offset, so that it looks the same on the screen. Returns the same
-    /// position if the camera doesn't see the plane there.
+    /// Moves a position to a plane, but keeps its position on the screen. The plane has this normal and this distance from the origin. Returns the position
+    /// unchanged if the camera doesn't see the plane at this point of the screen.
     /// </summary>
     public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)
     {

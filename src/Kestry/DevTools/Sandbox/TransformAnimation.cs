@@ -6,7 +6,7 @@ public abstract class TransformAnimation : Component
     private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _initialTransform;
     private Tween? _sequence;
 
-    // Not in OnWake, because a new copy is moved to its position after that.
+    // The first call of Reset saves the initial transform. OnWake would be too early, because a new copy is only moved to its position afterwards.
     protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 
@@ -45,7 +45,9 @@ public sealed class Despawn : TransformAnimation
     [Authored] private Vector3 _rotationTarget = Vector3.Zero, _scaleTarget = Vector3.Zero;
     [Authored] private RotationMode _rotationMode = RotationMode.LocalAxisAdd;
 
-    /// <summary>Handlers that were added by code are called once and then removed. Those of scene files are called each time.</summary>
+    /// <summary>
+    /// Raised when the object has disappeared. Handlers that code has added are called only once. Handlers from scene files are called each time.
+    /// </summary>
     [Authored] public Listeners Completed { get; private set; } = new();
 
     protected override List<Tween> CreateTweens()

@@ -79,7 +79,7 @@ public sealed class AverageFpsDisplay : Component
 
     protected override void Update()
     {
-        if (Clock.UnscaledDelta <= 0) return;                // or the average would be infinite
+        if (Clock.UnscaledDelta <= 0) return;                // a division by 0 would make the average infinite
         _fpsValuesOverTime.Enqueue(1 / Clock.UnscaledDelta);
         while (_fpsValuesOverTime.Count >= Statistics.SamplingSize) _fpsValuesOverTime.Dequeue();
         double sum = 0;

@@ -90,8 +90,8 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Applies a choice of counters and closes the dashboard. The counters that are saved for the next launch are always those that are selected in this
-    /// tab, even if the default ones are shown now.
+    /// Selects counters, shows them in the overlay, and closes the dashboard. Can also save counters for the next launch: these are always the ones that are
+    /// selected in this tab, even if the default counters are shown now.
     /// </summary>
     private void Apply(Action choose)
     {

@@ -27,7 +27,7 @@ public abstract class ContentTab : SerializableTab
         }
         catch
         {
-            UnloadElements();                                // or the tab would show content that is only partly initialized
+            UnloadElements();                                // otherwise, the tab would show content that is only partly initialized
             throw;
         }
     }

@@ -28,7 +28,7 @@ public abstract class SerializableTab : IContent
         _savedValuesChanged = false;
     }
 
-    /// <summary>Loads the index, unless it has been changed since it was saved.</summary>
+    /// <summary>Loads the saved index, unless the current index has changed and is not saved yet.</summary>
     public virtual void Load()
     {
         if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);

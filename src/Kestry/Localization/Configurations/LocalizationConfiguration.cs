@@ -15,9 +15,12 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     public Locale? DefaultLocale { get; private set; }
     /// <summary>Null until the configuration has been loaded. Entries that are not a language are null.</summary>
     public IReadOnlyList<Locale?>? SupportedLocales { get; private set; }
-    /// <summary>The ID of each language's fallback. The fallback can have a fallback itself.</summary>
+    /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
-    /// <summary>Additional fallbacks. They also apply when the language is itself used as a fallback.</summary>
+    /// <summary>
+    /// Maps the ID of a language to the ID of an additional fallback, which is used after all others. It is also used when the language is itself the
+    /// fallback of another language.
+    /// </summary>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
     /// <summary>Texts that have been changed by remote configuration.</summary>
@@ -35,7 +38,7 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
         var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
-        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // the default language stays first, whichever content folder adds others
+        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // sorted, because another content folder may add languages before the default one, which must be first
         LocaleFallbacks = ToDictionary(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
         CustomFallbacks = ToDictionary(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }

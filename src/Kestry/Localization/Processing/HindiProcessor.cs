@@ -3,8 +3,8 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>
-/// Converts Hindi texts for an old font, which has the layout of a typewriter and its glyphs from U+D000 on. Use it only for texts in that font: all others
-/// display the original text.
+/// Converts Hindi texts for an old font, which has the layout of a typewriter. Its glyphs start at the character U+D000. Only use this for texts in that
+/// font, because all other fonts can display the original text.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class HindiProcessor : ITextProcessor
@@ -18,7 +18,10 @@ public sealed class HindiProcessor : ITextProcessor
     private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
-    /// <summary>Letters with a dot below, and their parts. They are split, except the last one, which is combined.</summary>
+    /// <summary>
+    /// Letters with a dot below. Each letter is replaced by its two parts, the letter without the dot, and the dot. Only the last entry combines two parts
+    /// into one letter.
+    /// </summary>
     private static readonly (string Letter, string Parts)[] s_nukta =
     [
         ("\u0958", "\u0915\u093C"), ("\u0959", "\u0916\u093C"), ("\u095A", "\u0917\u093C"), ("\u095B", "\u091C\u093C"),
@@ -26,7 +29,7 @@ public sealed class HindiProcessor : ITextProcessor
         ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931")
     ];
 
-    /// <summary>Replacements in their order: most combinations of letters are replaced before the single letters.</summary>
+    /// <summary>The replacements are applied in this order. Most combinations of letters are replaced before the single letters that they contain.</summary>
     private static readonly (string Text, string Glyphs)[] s_conversions =
     [
         ("‘", "^"), ("’", "*"), ("“", "Þ"), ("”", "ß"), ("(", "¼"), (")", "½"), ("{", "¿"), ("}", "À"), ("=", "¾"), ("।", "A"), ("?", "\\"),
@@ -68,7 +71,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>
-    /// Reverses <see cref="Process"/>, except that letters are not moved back, and that a glyph that stands for several letters becomes the first of them.
+    /// Reverses <see cref="Process"/>, with two exceptions: letters that were moved are not moved back, and if several texts result in the same glyph, the
+    /// glyph is always converted to the first of them.
     /// </summary>
     public string Revert(string value)
     {

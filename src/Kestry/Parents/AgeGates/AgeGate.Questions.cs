@@ -5,7 +5,7 @@ public partial class AgeGate
 {
     private const int DefaultAdulthoodAge = 18;
 
-    /// <summary>Returns the type with this name, which is case-sensitive. Other names return the default, and so do types that only code may request.</summary>
+    /// <summary>Returns the type with this case-sensitive name. Returns the default for unknown names, and for types that only code can request.</summary>
     public static AgeGateChallengeType GetChallengeType(string? name) => name switch
     {
         "AccessCode" => AgeGateChallengeType.AccessCode,
@@ -91,7 +91,7 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>Discards the result of the previous question, even if its message is still shown.</summary>
+    /// <summary>Prepares for the answer to a new question. If the result of the previous answer is still shown, it is discarded.</summary>
     private void AwaitAnswer()
     {
         _waitTimer.Stop();

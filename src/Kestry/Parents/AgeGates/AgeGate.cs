@@ -15,7 +15,8 @@ public partial class AgeGate : Component
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
     [Authored] private float _messageDelay = 1;              // seconds for which a result is shown
     /// <summary>
-    /// Seconds for which success is shown. Can be shorter than other messages, as the player wants to continue. If negative, <c>_messageDelay</c> is used.
+    /// Seconds for which the message about success is shown. Can be shorter than <c>_messageDelay</c>, because the player wants to continue. If negative,
+    /// <c>_messageDelay</c> is used.
     /// </summary>
     [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
@@ -70,7 +71,7 @@ public partial class AgeGate : Component
     public int MaxRetryCount { get => GetMaxRetryCount(); set => SetMaxRetryCount(value); }
     protected AgeGateConfiguration? Configuration { get; private set; }
 
-    /// <summary>While the result of an answer is shown, all input is ignored until the next question, no matter how many keys are pressed.</summary>
+    /// <summary>True while the result of an answer is shown. All input is ignored until the next question.</summary>
     protected bool IsShowingResult { get; private set; }
 
     public int GetMaxRetryCount() => Challenge?.MaxRetryCount ?? 0;

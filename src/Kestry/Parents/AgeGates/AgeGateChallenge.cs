@@ -82,7 +82,8 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
-        // The canvas needs a camera that draws the layer, also to receive touches: its own may be disabled, or covered by that one.
+        // A canvas is drawn by its camera, and receives touches through it. The previous camera of the canvas may be disabled, or may not be the topmost
+        // one, so assign the topmost camera that draws the new layer.
         if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)

@@ -5,7 +5,7 @@ public static class AgeGateParameters
 {
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
-    /// <summary>Any value. The view returns it unchanged, together with <see cref="Result"/>.</summary>
+    /// <summary>Any value that the caller needs after the gate. The flow action that closes the gate passes it on together with <see cref="Result"/>.</summary>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
     public const string SaveBirthYear = "SAVE_BIRTHYEAR", MaxAttempts = "MAX_ATTEMPTS";
@@ -23,7 +23,7 @@ public static class AgeGateChallengeParameters
     /// <summary>An image of the app that the gate leads to, and a mask for this image.</summary>
     public const string Image = "IMAGE_SHAPE_GATE", Mask = "MASK_SHAPE_GATE";
     public const string AppName = "APP_NAME";
-    /// <summary>In seconds.</summary>
+    /// <summary>Seconds for which the result of an answer is shown.</summary>
     public const string MessageDelay = "MESSAGE_DISPLAY_DELAY_DURATION";
     /// <summary>Name of the layer on which the gate is drawn.</summary>
     public const string Layer = "ChangeToLayer";

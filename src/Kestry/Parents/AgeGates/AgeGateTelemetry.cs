@@ -5,8 +5,8 @@ using Kestry.Saving;
 namespace Kestry.AgeGates
 {
     /// <summary>
-    /// Telemetry of the current age gate: how the player got there, to which app it leads, the questions and the answers. All parts of the game add the
-    /// properties that they know. A property is kept until it is overwritten or cleared.
+    /// Collects the properties of the current age gate and logs them in telemetry events: what has opened the gate, to which app it leads, the questions and
+    /// the answers. Each part of the game adds the properties that are available there. A property is kept until it is overwritten or cleared.
     /// </summary>
     public static class AgeGateTelemetry
     {
@@ -130,7 +130,7 @@ namespace Kestry.AgeGates.Telemetry
             Log($"MixedGate.{(isUnderage ? "UnderAge" : "OverAge")}", telemetryEvent, null);
         }
 
-        /// <summary>Logs an event twice: with a full name that contains all details, and with its own name.</summary>
+        /// <summary>Logs an event under two names: its own name, and a full name that includes the result, such as "MixedGate.UnderAge".</summary>
         private static void Log(string fullName, TelemetryEvent telemetryEvent, Dictionary<string, string>? parameters)
         {
             KestryTelemetry.LogEvent(fullName, parameters, ignoreWhitelist: true);

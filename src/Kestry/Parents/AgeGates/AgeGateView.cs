@@ -8,8 +8,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// The view of an age gate. It restores the random state and the multi-touch setting of the game below before it reports the result. The result is reported
-/// exactly once, no matter how the view is closed.
+/// The view of an age gate. While it is open, multi-touch is off, and random numbers have a new seed. Both are restored before the result is reported, so that
+/// the game continues as before. The result is reported exactly once, no matter how the view is closed.
 /// </summary>
 public class AgeGateView : KUIView
 {
@@ -36,7 +36,7 @@ public class AgeGateView : KUIView
         BackupRandomState();
         ReseedRandom();
         BuildGate();
-        if (_ageGate != null) _ageGate.Enabled = false;      // or it would start with the default challenge
+        if (_ageGate != null) _ageGate.Enabled = false;      // disabled until its parameters are set, because it would start with the default challenge
         base.OnWake();
         UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;
@@ -54,7 +54,7 @@ public class AgeGateView : KUIView
         ApplyParameters(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // the back button now closes the gate, and nothing in the view below
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // the back button must close this gate, and not a view below it
     }
 
     public override void OpenView(Dictionary<string, object?>? parameters)
@@ -70,14 +70,14 @@ public class AgeGateView : KUIView
         End(_ageGate != null ? _ageGate.Result : AgeGateChallengeResult.Cancelled);
     }
 
-    /// <summary>Restores the state first, because the game below may resume within this frame.</summary>
+    /// <summary>Restores multi-touch and the random numbers first, because the view below may continue the game in this same frame.</summary>
     protected override void OnViewClosed()
     {
         RestoreGameState();
         base.OnViewClosed();
     }
 
-    /// <summary>Closes the gate if another view covered it when the result was ready.</summary>
+    /// <summary>Closes the gate now if its result was ready while another view covered it.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
@@ -129,7 +129,8 @@ public class AgeGateView : KUIView
         if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
         if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
-        // A type that the caller requests takes precedence over that of the location. Set the number of attempts last: each new challenge resets it.
+        // Use the type that the caller requests or, without a request, the type that is configured for the location. Set the number of attempts last,
+        // because each new challenge resets it.
         var type = ParseChallengeType(parameters.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);

@@ -72,7 +72,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
         if (GetUserInput().Length == MaxAgeLength) LockKeypad();
     }
 
-    /// <summary>Three digits are complete immediately. After fewer digits, the gate waits for another one.</summary>
+    /// <summary>Changes the look of the confirm button when the age is complete: after the third digit, or if no further digit is typed in time.</summary>
     public void OnKeyboardRelease(string value, string localizedValue)
     {
         if (IsShowingResult || Challenge?.IsValidResponse(GetUserInput()) != true) return;
@@ -116,7 +116,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
 
     protected override void OnChallengeSucceeded()
     {
-        // Read the age now: the result replaces it in the input field.
+        // Read the age before calling the base method, which clears the input to show the result.
         _hasSucceededGate = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age) && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
         base.OnChallengeSucceeded();
         SaveManager.Instance.Save(PassedKey, true);

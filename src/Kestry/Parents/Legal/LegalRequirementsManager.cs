@@ -14,9 +14,7 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    /// <summary>
-    /// True until it is certain that the player has nothing to confirm: the configuration is not loaded yet, or its message was not confirmed.
-    /// </summary>
+    /// <summary>True if the player still has to confirm a message, or if this is not known yet because the configuration has not been loaded.</summary>
     public static bool IsPopupPending => Configuration is null || ShouldShowPopup();
 
     public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");

@@ -21,7 +21,7 @@ public sealed class LegalView : View
         else OnClose();
     }
 
-    /// <summary>Continues when the dialog has closed, whatever the player has chosen, or if it could not be opened.</summary>
+    /// <summary>Triggers the next flow action when the dialog has closed, whatever the player has chosen, or if the dialog could not be opened.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -3,10 +3,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Ratings;
 
-/// <summary>Configures when players are asked to rate the app, and the address of its store page.</summary>
+/// <summary>Remote configuration that sets when players are asked to rate the app, and the address of the store page where they can do so.</summary>
 public sealed class RateThisAppConfiguration : FilterableConfiguration
 {
-    // Without a host, there is no page in that store.
+    // The hosts of the app stores. If a host is empty, the app has no page in that store.
     [Authored] private string _googlePlayHost = "", _amazonHost = "", _appleHost = "", _appleLookupHost = "";
 
     private PlatformSpecificUrl? _url;

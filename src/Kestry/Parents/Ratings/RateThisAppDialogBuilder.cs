@@ -25,7 +25,8 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog first. If it regained focus from the age gate, it would close itself, and a second close action would close the view below.
+        // Close the dialog before the gate opens. When the gate closes, an open dialog regains focus and closes itself. Closing it once more would then
+        // close the view below it.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

@@ -20,7 +20,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     static RateThisAppManager() => Statics.Resetting += static () => HasCompletedInitialCondition = HasStorePage;
 
-    /// <summary>Players are only asked if this returns true. By default, the app needs a store page.</summary>
+    /// <summary>Players are only asked for a rating if this returns true. By default, it returns whether the app has a store page.</summary>
     public static Func<bool> HasCompletedInitialCondition { get; set; } = HasStorePage;
 
     public static bool HasStorePage() => !IsInstanceNull && Instance._configuration is { Url.Length: > 0 };
@@ -80,7 +80,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     public void OpenRateThisAppUrl() => _platform?.OpenProductPage(App.Identifier, null);
 
-    // Not set if the page could not be opened, because then the player can't have rated the app.
+    // The app counts as rated when its store page has been opened. If the page could not be opened, the player can't have rated the app.
     private void OnPageOpened() => IsAppRated = true;
 
     public override string ToString() =>

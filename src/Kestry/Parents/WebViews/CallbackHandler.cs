@@ -11,7 +11,7 @@ public sealed class CallbackHandler<T> where T : notnull
     public void Invoke(T key) => Guard.Raise(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 
-    /// <summary>Removes all callbacks, then calls the one for this key. It may register new ones.</summary>
+    /// <summary>Calls the callback for this key. All callbacks are removed before the call, so that the called code can register new ones.</summary>
     public void InvokeLast(T key)
     {
         var last = _callbacks.GetValueOrDefault(key);

@@ -16,7 +16,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     {
         base.Initialize();
         _configuration ??= DynamicConfiguration.Create<NativeWebViewConfiguration>();
-        CallbackHandler.Native.Clear();                      // those of an earlier manager
+        CallbackHandler.Native.Clear();                      // removes the callbacks of an earlier manager
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Close, OnClose);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Timeout, OnTimeout);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.PageLoad, OnPageLoad);
@@ -27,16 +27,17 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     /// <summary>Opens a page. If another page is still open, it is closed first.</summary>
     public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
     {
-        while (_disabledEventSystems is not null) CloseNativeWebView();        // its callback may open another page
-        CallbackHandler.User.Clear();                        // left over from a page that could not be opened
+        while (_disabledEventSystems is not null) CloseNativeWebView();        // repeated, because the close callback of a page may open another page
+        CallbackHandler.User.Clear();                        // callbacks may be left from a page that could not be opened
         NativeWebViewTelemetry.ReportOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
-        // Set both lists even if they are empty: they may still contain domains from an earlier page.
+        // Set both lists even if they are empty, because this removes the domains that were set for an earlier page.
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
-        // Event systems become current when they are enabled. The current one is last in the list, so that it becomes current again.
+        // An event system becomes the current one when it is enabled. The current one is put last, so that it is current again after all have been
+        // re-enabled in this order.
         _disabledEventSystems = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
         SetEnabled(_disabledEventSystems, false);
     }

@@ -6,7 +6,7 @@ public static class NativeWebViewTelemetry
 {
     static NativeWebViewTelemetry() => Statics.Resetting += static () => PrivacyPolicyUrl = "";
 
-    /// <summary>An event is sent whenever this page is opened.</summary>
+    /// <summary>The address of the privacy policy. Whenever this page is opened, a telemetry event is logged.</summary>
     public static string PrivacyPolicyUrl { get; set; } = "";
 
     internal static void ReportOpened(string url)

@@ -23,7 +23,7 @@ internal sealed class NativeWebViewWorker
         }
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
         else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
-        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // or the player would press the button again and again
+        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // without a message, the player would press the button again and again
         Send(nameof(NativeWebViewManager.CloseCurrentWebView));
     }
 
@@ -53,7 +53,7 @@ internal sealed class NativeWebViewWorker
 
     private bool IsAllowed(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // not a valid address; App.OpenUrl logs this
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // not a valid address; App.OpenUrl will log an error
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
         bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);

@@ -1,6 +1,9 @@
 namespace Kestry.Platforms;
 
-/// <summary>Raises events for the Escape key, the back button of a desktop computer. The creator has to keep the object alive across scenes.</summary>
+/// <summary>
+/// Raises events for the Escape key, which serves as the back button on a desktop computer. Code that creates this object has to keep it alive when the scene
+/// changes.
+/// </summary>
 public sealed class BackButton : Component, IButton
 {
     public event Action? Pressed;

@@ -55,7 +55,7 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
 
     protected override void OnWake()
     {
-        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // a stable key: with a random one, the benchmark would run at each launch
+        if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // the score is saved under this key, so the key must be the same at each launch
     }
 
     protected void OnStarted() => Guard.Raise(Started, this);

@@ -37,7 +37,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
-            (behaviour as BenchmarkBehaviour)?.End();        // still active after the timeout on a fast device: its current score is saved
+            (behaviour as BenchmarkBehaviour)?.End();        // a fast device may not have reached its limit before the timeout: this saves the score so far
         }
         finally
         {

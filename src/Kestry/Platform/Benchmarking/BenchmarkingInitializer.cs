@@ -11,7 +11,7 @@ public sealed class BenchmarkingSettings : ModuleSettings
     [Authored] private BenchmarkingSplashScreen? _splashScreen = null;
 
     public BenchmarkAsset?[]? Benchmarks => _benchmarks;
-    /// <summary>Runs the benchmarks at each launch, even if they already have scores.</summary>
+    /// <summary>If true, the benchmarks run at each launch, even if they already have scores.</summary>
     public bool IsForced => _isForced;
     public bool IsSummaryEnabled => _isSummaryEnabled;
     public BenchmarkingSplashScreen? SplashScreen => _splashScreen;

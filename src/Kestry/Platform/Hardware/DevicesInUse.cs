@@ -35,7 +35,7 @@ public sealed class AndroidStorage : IStorage
         get
         {
             var folder = new DirectoryInfo(App.PersistentFolder);
-            while (!folder.Exists) folder = folder.Parent!;              // missing if the game is not allowed to create it
+            while (!folder.Exists) folder = folder.Parent!;              // the folder is missing if the game is not allowed to create it
             return new(folder.FullName);
         }
     }

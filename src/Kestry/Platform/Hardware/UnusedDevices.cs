@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Hardware;
 
-// Generic devices that exist on any computer. HardwareService provides better ones instead, or none.
+// The classes in this file work on any computer. HardwareService doesn't use them: for each device, it has a more specific class or none.
 
 /// <remarks>Not used by this app.</remarks>
 public sealed class GenericCpu : ICpu

@@ -24,11 +24,14 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// <summary>Does nothing on a desktop computer, which has no such settings. A phone would open them.</summary>
     public static void GoToPrivacySettings() { }
 
-    /// <summary>Calls the method with that name when the user has answered. A desktop computer does not ask: it calls the method in the next frame.</summary>
+    /// <summary>
+    /// Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED". A desktop computer does not ask the
+    /// user, and calls the method in the next frame.
+    /// </summary>
     public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 
-    /// <summary>Adds a callback for this answer and all later ones. Adding the same callback twice has no effect.</summary>
+    /// <summary>Requests a permission. The callback stays registered, so later requests call it as well. Registering it twice has no effect.</summary>
     public void RequestPermission(PermissionMediaType mediaType, Action permissionCallback)
     {
         _callbacks = _callbacks - permissionCallback + permissionCallback;
@@ -37,7 +40,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
 
     public void TriggerPermissionCallback() => Guard.Raise(_callbacks);
 
-    /// <summary>The status that the app itself has saved.</summary>
+    /// <summary>Returns the status that the app has saved with <see cref="SetKestryStatus"/>. It is independent of the status on the device.</summary>
     public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);
     public static void SetKestryStatus(PermissionMediaType mediaType, PermissionStatusType statusType) => SaveManager.Instance.Save(mediaType + StatusSuffix, (int)statusType);
 }

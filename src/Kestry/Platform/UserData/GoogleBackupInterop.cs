@@ -1,8 +1,8 @@
 namespace Kestry.UserData;
 
 /// <summary>
-/// The values that earlier versions stored on a phone outside the save data, and the call that requests a backup of the save data. A desktop computer
-/// has neither: the values set here are lost when the app quits.
+/// Stands in for two features of a phone: values that earlier versions stored outside the save data, and backups of the save data. A desktop computer has
+/// neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.
 /// </summary>
 public static class GoogleBackupInterop
 {

@@ -24,7 +24,7 @@ public static class LegacyDataConverter
     {
         var saves = SaveManager.Instance;
         if (!saves.ContainsEncryptedKey(KestryUserData.PrivateIdKey)) return "";
-        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // a value in the preferences takes precedence
+        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // if the preferences also contain an ID, this loads that one
         saves.Remove(KestryUserData.PrivateIdKey);
         return Move(id, "the encrypted save file");
     }

@@ -16,7 +16,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
     /// <summary>Starts loading the strings of this class.</summary>
     protected abstract void LoadData();
 
-    /// <summary>Calls back as soon as nothing is being loaded. That can be before this method returns.</summary>
+    /// <summary>Calls the callback when all strings have been loaded. If none are being loaded, calls it before this method returns.</summary>
     public void LoadData(Action? loadComplete)
     {
         _loadComplete += loadComplete;

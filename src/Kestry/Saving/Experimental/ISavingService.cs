@@ -1,6 +1,6 @@
 namespace Kestry.Saving.Experimental;
 
-/// <summary>A store of the saving service. Each store decides itself which keys it contains; some also contain keys without a value.</summary>
+/// <summary>A store of the saving service, such as the preferences. Depending on the store, it can also contain keys that have no value yet.</summary>
 public interface IKeyValueStorage
 {
     void AddKey(string key);

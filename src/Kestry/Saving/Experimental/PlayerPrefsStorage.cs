@@ -13,12 +13,12 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
         if (!Preferences.Has(key)) Preferences.Set(key, "");
     }
 
-    /// <summary>Always true for the wildcard, even if all preferences were just deleted: this store accepts values that belong to no other store.</summary>
+    /// <summary>Always true for the key "*", even if there are no preferences, because this store accepts all values that belong to no other store.</summary>
     public bool ContainsKey(string key) => key == SavingService.Wildcard || Preferences.Has(key);
     public void Clear() => Preferences.DeleteAll();
     public void Save() => Preferences.Save();
 
-    // Only reads the value. Telemetry changes it after reporting the first launch.
+    // Only read the value here. It is telemetry that changes the value, after it has reported the first launch.
     public void Load() => IsFirstLaunch = Preferences.GetInt("FirstLaunch", 1) != 0;
 
     public void Remove(string key)

@@ -18,7 +18,7 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value could not be loaded as object, which requires a [Known] type
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value could not be loaded again: this requires a [Known] type
         return text;
     }
 
@@ -40,7 +40,7 @@ public static class SavingHelper
         return IsSimple(type) ? (T?)ParseStored(type, text) : Deserialize<T>(text);
     }
 
-    /// <summary>Converts between numeric types, because an earlier version of the app may have saved another one.</summary>
+    /// <summary>Also parses numbers and booleans that were saved as another type, because an earlier version of the app may have used that type.</summary>
     private static object? ParseStored(Type type, string text) => Type.GetTypeCode(type) switch
     {
         TypeCode.DateTime => DateTime.Parse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),

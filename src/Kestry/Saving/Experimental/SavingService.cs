@@ -68,7 +68,7 @@ public class SavingService : ISavingService
         if (TryLoadOverride(key, out T? overridden)) return overridden;
         var result = defaultValue;
         foreach (var store in Stores)
-            // A secure key may be registered and have no value yet.
+            // SecureStorage.ContainsKey is also true for registered keys without a value, so call HasValue instead.
             if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true)
                 result = SavingHelper.ReadIfPossible(key, () => store.Get<T>(key), result);
         return result;

@@ -3,9 +3,9 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving.Experimental.Security;
 
 /// <summary>
-/// Stores the values of registered keys in the signed save file or, while that cannot be used, encrypted in the preferences. Values from earlier launches can
-/// also be loaded if their keys are not registered. Otherwise, progress would seem lost before the registration, or after an update that no longer
-/// registers a key.
+/// Stores the values of registered keys in the signed save file. While that file cannot be used, the values are encrypted and saved in the preferences.
+/// Values that were saved at earlier launches can also be loaded without registering their keys. Otherwise, a player's progress would seem lost until the
+/// keys are registered, or after an update that no longer registers them.
 /// </summary>
 public sealed class SecureStorage : IKeyValueStorage
 {
@@ -59,7 +59,9 @@ public sealed class SecureStorage : IKeyValueStorage
         SaveFile.Save(key, SavingHelper.ToStored(value, ReadsBackAsWritten));
     }
 
-    /// <summary>True if JSON preserves the value exactly. Otherwise the signature, which includes all values, would become invalid.</summary>
+    /// <summary>
+    /// True if a value is still the same after it was written as JSON and read again. Any difference would invalidate the signature of the file.
+    /// </summary>
     private static bool ReadsBackAsWritten(object value) => value switch
     {
         string or bool or int or uint or short or ushort or byte or sbyte => true,
@@ -105,7 +107,7 @@ public static class ISavingServiceExtensions
         foreach (var store in self.Stores)
         {
             if (store is null || store == secure || !store.ContainsKey(key)) continue;
-            secure.Set(key, store.Get<string>(key) ?? "");   // as text, so that values of any type are preserved, even if this version cannot read them
+            secure.Set(key, store.Get<string>(key) ?? "");   // moved as text, which preserves values of any type, even if this version cannot read them
             store.Remove(key);
         }
         if (secure.HasValue(key)) secure.AddKey(key);

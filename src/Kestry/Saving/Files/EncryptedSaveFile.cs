@@ -74,7 +74,7 @@ public class EncryptedSaveFile : ISaveFile
         _hashtable = [];
     }
 
-    // Falls back to the file in external storage. If it is used, changes are saved there, too.
+    // If there is no file in internal storage, uses the one in external storage, both for reading and for later changes.
     private string ReadText()
     {
         var text = "";

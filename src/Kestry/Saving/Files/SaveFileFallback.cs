@@ -25,8 +25,9 @@ internal sealed class SaveFileFallback : ISaveFile
     }
 
     /// <summary>
-    /// Moves a value from the preferences to the save file. If the file already has a value, that one is kept, because the player had to start over while the
-    /// file could not be used. The value is moved as text, from which it can be loaded as any type.
+    /// Moves a value from the preferences to the save file. If the file already has a value, it is kept, and the value in the preferences is deleted: the
+    /// player had to start over while the file could not be used, so the file contains more progress. The value is moved as text, which can be loaded as any
+    /// type.
     /// </summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {

@@ -4,8 +4,8 @@ using Kestry.Saving.Exceptions;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// Opens the signed save file only once and shares it between all classes that store values in it. With copies of their own, they would overwrite each
-/// other's changes. Changes are written to disk shortly afterwards.
+/// Opens the signed save file only once and shares it between all classes that store values in it. If each class opened the file itself, they would overwrite
+/// each other's changes. Changes are written to disk shortly afterwards.
 /// </summary>
 internal static class SharedSaveFile
 {
@@ -23,7 +23,10 @@ internal static class SharedSaveFile
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
 
-    /// <summary>Opens the save file or its backup. Returns null if neither can be used. Only a backup with a valid signature replaces the file.</summary>
+    /// <summary>
+    /// Opens the save file. If the file is missing or cannot be used, replaces it with its backup, which must have a valid signature. Returns null if neither
+    /// can be used.
+    /// </summary>
     public static SignedSaveFile? Open()
     {
         if (Location is { } path && s_openFiles.TryGetValue(path, out var openFile)) return openFile;

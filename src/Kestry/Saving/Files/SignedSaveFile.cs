@@ -68,7 +68,8 @@ public sealed class SignedSaveFile : ISaveFile
         if (Data is { } data && Set(data, key, value)) Guard.Raise(ValueSet, this, key);
     }
 
-    // Converts the value to JSON and back, so that it is signed as the next launch will read it. A single value that differs would invalidate the whole file.
+    // Convert the value to JSON and back, because the signature has to match the value that the next launch will read. If a single value differed, the whole
+    // file would be rejected.
     private static bool Set(Hashtable data, string key, object? value)
     {
         var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
@@ -147,7 +148,7 @@ public sealed class SignedSaveFile : ISaveFile
     internal byte[] Sign()
     {
         SetSignature(_content, ComputeSignature(_content, _salts));
-        // Sorted, so that unchanged values result in the same bytes. The file is then not written again.
+        // Sort the keys, so that unchanged values result in the same bytes. A file with the same bytes is not written again.
         var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"A value in \"{_filePath}\" has no JSON representation.");
         return [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)];
     }
@@ -166,8 +167,8 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     /// <summary>
-    /// Upgrades a file of version 1. Such files were signed with another text format for fractional numbers. If a file contains any, its signature cannot be
-    /// verified, so it is accepted once without.
+    /// Upgrades a file of version 1 that contains fractional numbers. Its signature cannot be verified, because it was computed from another text format for
+    /// such numbers. The file is therefore accepted once without a valid signature, and saved with a new one.
     /// </summary>
     private bool UpgradeFormat(Hashtable content)
     {

@@ -5,8 +5,8 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Converts the values of members and elements that are declared as <c>object</c>. The type is written with the value, unless it follows from the JSON:
-/// whole numbers are read as long, other numbers as double, and strings in the date format as DateTime.
+/// Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the value, except for types that are
+/// recognized when reading: whole numbers are read as long, other numbers as double, and strings in the date format as DateTime.
 /// </summary>
 internal sealed class AnyValueConverter : JsonConverter
 {

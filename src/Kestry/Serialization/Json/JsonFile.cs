@@ -48,7 +48,8 @@ public class JsonFile : SettingsAsset
         if (!string.IsNullOrEmpty(jsonString)) ParseData(jsonString);
     }
 
-    /// <summary>Returns the path of a configuration in the app's content, or null. A file for the app store takes precedence over the general one.</summary>
+    /// <summary>Returns the path of a configuration file in the app's content, or null if there is none.</summary>
+    /// <param name="appendPlatform">If true, a special file for the app store is used instead of the general one, provided that it exists.</param>
     public static string? DefaultPathWithKey(string key, bool appendPlatform)
     {
         var identifier = UniqueProjectIdentifier.GlobalIdentifier;

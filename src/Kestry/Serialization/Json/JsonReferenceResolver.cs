@@ -18,7 +18,7 @@ internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtons
     public object ResolveReference(object context, string reference)
     {
         if (_resolved.TryGetValue(reference, out var value)) return value!;
-        _resolved[reference] = null;                             // the object may refer to itself
+        _resolved[reference] = null;                             // prevents endless recursion if the object refers to itself
         _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));
         return (_resolved[reference] = _savedObjects.TryGetValue(reference, out var json) ? serializer.Deserialize(json.CreateReader()) : null)!;
     }

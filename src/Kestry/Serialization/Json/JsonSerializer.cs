@@ -8,11 +8,11 @@ namespace Kestry.Serialization.Json;
 
 /// <summary>
 /// Serializes objects as readable JSON. Each object is written with its type and an ID, so that derived types and shared references are restored. JSON
-/// without them is read as the requested type. Throws when writing an object that could not be restored completely. Streams are closed.
+/// without types and IDs is read as the requested type. Throws when writing an object that could not be restored completely. Closes each stream after use.
 /// </summary>
 public sealed class JsonSerializer : ISerializer
 {
-    /// <summary>Half of the nesting depth that fits on the stack of a small thread.</summary>
+    /// <summary>The maximum number of nested objects. Twice as many would fit on the stack of a small thread.</summary>
     private const int MaxDepth = 400;
 
     private static readonly JsonSerializerSettings s_defaultSettings = new()
@@ -105,13 +105,16 @@ public sealed class JsonSerializer : ISerializer
             else serializer.Serialize(writer, graph, type);
         errors.ThrowFirst();
         var text = stream.ToArray();
-        // An object that was written as System.Object can also be read by callers that know its type.
+        // Callers may later read this object by its own type, even if it is written as System.Object now. So the check has to allow this type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
     }
 
-    /// <summary>True if a property getter has thrown, such as the maximum of an empty list. The round-trip check shows whether its value is needed.</summary>
+    /// <summary>
+    /// True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list. This is no error yet: the
+    /// round-trip check shows whether the value is needed.
+    /// </summary>
     private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Throws if objects are nested too deeply to be read again.</summary>
@@ -119,7 +122,7 @@ public sealed class JsonSerializer : ISerializer
     {
         public override void WriteStartObject()
         {
-            // The object may be a wrapper around a list, whose elements are one level deeper.
+            // If this object is the wrapper around a list, the elements of the list are one level deeper, so one level must remain free.
             if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }

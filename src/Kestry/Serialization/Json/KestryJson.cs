@@ -23,7 +23,7 @@ public static class KestryJson
         var reader = new Reader(json, fileName);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return reader.HasFailed ? null : value;              // the static field may already contain the result of another thread
+        return reader.HasFailed ? null : value;              // does not read LastErrorIndex, which another thread may have changed
     }
 
     /// <summary>Explains why the text is not a JSON object, for use in a message.</summary>
@@ -68,7 +68,7 @@ public static class KestryJson
 
     private sealed class Reader(string json, string? fileName = null)
     {
-        private bool objectFailed, valueFailed;              // for any object so far; for the last value
+        private bool objectFailed, valueFailed;              // whether any object was invalid so far; whether the last value was invalid
         private int level;
 
         public int Index { get; private set; }

@@ -2,7 +2,7 @@ using Newtonsoft.Json;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>Writes a dictionary as a list of key-value pairs, because its keys cannot be written as names of JSON members.</summary>
+/// <summary>Writes a dictionary as a list of key-value pairs. Used if the keys cannot be converted to text, which JSON requires for member names.</summary>
 internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : notnull
 {
     public override bool CanConvert(Type objectType) => true;

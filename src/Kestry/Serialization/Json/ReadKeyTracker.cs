@@ -1,6 +1,6 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>Records which keys of a JSON file are read until it is disposed, to find keys without effect, such as misspelled ones.</summary>
+/// <summary>Records which keys of a JSON file are read, until this object is disposed. Finds keys without effect, such as misspelled ones.</summary>
 internal sealed class ReadKeyTracker : IDisposable
 {
     [ThreadStatic] private static ReadKeyTracker? s_current;
@@ -25,7 +25,10 @@ internal sealed class ReadKeyTracker : IDisposable
         if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
     }
 
-    /// <summary>Adds a table that replaces values of the file under other conditions. Keys that are read from the file count as read here, too.</summary>
+    /// <summary>
+    /// Adds a table of overrides that are not applied now, because their conditions are not met. The overrides themselves are never read, so each of their keys
+    /// counts as read if the same key of the file is read.
+    /// </summary>
     public static void AddVariant(Hashtable table)
     {
         if (s_current is { _document: { } document } tracker) tracker._readKeys[table] = tracker.KeysReadFrom(document);

@@ -11,8 +11,8 @@ using Package = global::MessagePack.MessagePackSerializer;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>
-/// Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value. For each type, the first resolver
-/// below that supports it determines the bytes in the files.
+/// Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value. The resolvers below are tried in
+/// order. The first one that supports a type determines how this type is written to files.
 /// </summary>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
@@ -23,7 +23,10 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>The protection against hash collisions is off, because it only allows simple dictionary keys, and no others such as positions.</summary>
+    /// <summary>
+    /// Turns off the protection against hash collisions. With this protection, dictionaries could only have keys of simple types, but saved data also contains
+    /// other keys, such as positions.
+    /// </summary>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 
@@ -31,7 +34,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     public MessagePackSerializer() : this(null) { }
 
-    /// <summary>False to skip the round-trip check, if the caller reads the data back itself.</summary>
+    /// <summary>Whether to check that written data can be read again. Not needed if the caller reads the data back itself.</summary>
     internal bool ChecksRoundTrip { private get; init; } = true;
 
     public object? FromBytes(Type type, byte[] bytes)

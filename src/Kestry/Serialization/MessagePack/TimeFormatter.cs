@@ -4,8 +4,8 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack.Formatters;
 
 /// <summary>
-/// Writes UTC times in MessagePack's own format. All other times are written as integers, because that format would convert them to UTC, and they would be
-/// restored with a difference of several hours.
+/// Writes UTC times in the time format of MessagePack. Writes all other times as integers: MessagePack's format would convert them to UTC, and after reading
+/// they would differ by several hours.
 /// </summary>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {

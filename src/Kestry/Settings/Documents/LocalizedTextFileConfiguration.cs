@@ -24,7 +24,7 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
         foreach (DictionaryEntry entry in document.Values)
             if (entry is { Key: string locale, Value: Hashtable table })
                 texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
-        // Keeps the earlier texts if there are no new ones, because parents need to find them.
+        // If the new document contains no texts, keep the earlier ones, because parents must always be able to read them.
         if (texts.Values.All(string.IsNullOrEmpty)) Log.ErrorOnce($"Could not load {Key} from config file.");
         else _texts = texts;
     }

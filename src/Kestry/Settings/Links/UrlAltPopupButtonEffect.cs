@@ -46,7 +46,7 @@ public sealed class HelpAndFaqOpenUrlButtonEffect : UrlAltPopupButtonEffect
     protected override string Title => Settings?.GetHelpAndFaqTitle() ?? "";
     protected override string Text => Settings?.GetHelpAndFaq() ?? "";
 
-    /// <summary>Adds the operating system and the device model, so that the form on the page can contain them.</summary>
+    /// <summary>Adds a variable with the operating system and the device model to the script, which can enter them into the form on the page.</summary>
     protected override string ProcessJavascript(string source) =>
         $"var kestryFormData='{HttpUtility.JavaScriptStringEncode(Device.OperatingSystem)}\\n{HttpUtility.JavaScriptStringEncode(Device.Model)}';\n{source}";
 }

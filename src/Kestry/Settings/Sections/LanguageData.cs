@@ -4,7 +4,7 @@ using Kestry.Localization;
 
 namespace Kestry.Settings;
 
-/// <summary>The names of languages, each in that language.</summary>
+/// <summary>Provides the names of languages, each written in the language itself.</summary>
 public static class LanguageData
 {
     private const string KeyPrefix = "LANGUAGE_NAME_";
@@ -16,7 +16,7 @@ public static class LanguageData
         ["pt-BR"] = "LANGUAGE_NAME_PT", ["zh-Hans"] = "LANGUAGE_NAME_ZH", ["zh-Hant"] = "LANGUAGE_NAME_ZH_HANT"
     };
 
-    /// <summary>Returns the name from the string tables. If they don't contain it, returns the name that .NET knows.</summary>
+    /// <summary>Returns the name from the string tables. If they don't contain it, returns the name from .NET.</summary>
     /// <param name="isQualified">Whether the name has to include the region, because another locale has the same language.</param>
     public static string? GetEndonym(Locale locale, bool isQualified)
     {

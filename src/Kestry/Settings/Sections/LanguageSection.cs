@@ -28,7 +28,7 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // Adding and removing buttons changes the active one, which must not change the language.
+        // Stop handling events while the buttons are replaced: another button becomes active then, which must not change the language.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();

@@ -11,7 +11,7 @@ public abstract class TextSection : SettingsSection
     [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
     [Authored] private KUITextContent? _textContent = null;
     private SettingsConfiguration? _settings;
-    private ILocalizationService? _service;                  // the service whose event is handled
+    private ILocalizationService? _service;                  // the service whose LocaleUpdated event this row currently handles
     private string _pendingText = "";
     private bool _isLayoutUpdateRequested;
 
@@ -41,7 +41,7 @@ public abstract class TextSection : SettingsSection
         if (_textContent != null) _textContent.LayoutCompleted += OnLayoutCompleted;
         _service = CoreServices.Get<ILocalizationService>();
         if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
-        UpdateText();                                          // the row may have been hidden when the language changed
+        UpdateText();                                          // the language may have changed while the row was hidden
     }
 
     protected override void UnregisterDelegates()

@@ -6,7 +6,7 @@ namespace Kestry.Views;
 
 /// <summary>
 /// Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets. Each subclass has a fixed type of challenge.
-/// Components that other age gates have in their scene file are added by code here.
+/// The scene files of these gates lack some components that are needed, so this class adds them.
 /// </summary>
 public abstract class AgeGateView : AgeGates.AgeGateView
 {

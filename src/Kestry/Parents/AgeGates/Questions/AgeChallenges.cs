@@ -77,7 +77,7 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
     /// <summary>Only checks the length. <see cref="Attempt"/> checks the age itself.</summary>
     public override bool IsValidResponse(string input) => input.Length is > 0 and <= MaxAgeLength;
 
-    /// <summary>Fails after the first wrong answer: with a second attempt, every player would pass.</summary>
+    /// <summary>Fails the gate if the age is not accepted. There is no second attempt, because players could then enter other ages until they pass.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;

@@ -33,7 +33,7 @@ public sealed class AgeGateNavigationLayout : NavigationLayout
 /// <summary>Marks a close button that is selected first.</summary>
 public sealed class AutoSelectCloseButton : Component;
 
-/// <summary>Selects the button at which arrow keys start.</summary>
+/// <summary>Selects the first button, from which the player can move to the others with the arrow keys.</summary>
 public sealed class AgeGateEventSystemInitializer : Component
 {
     [Authored] private EventSystem? _eventSystem = null;

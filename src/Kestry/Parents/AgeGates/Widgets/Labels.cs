@@ -27,7 +27,7 @@ public sealed class AgeGateLabels : Component, IAgeGateLabels
     }
 }
 
-/// <summary>The question of the exit gate, which leads to another app. Its parts form one sentence.</summary>
+/// <summary>Shows the question of an exit gate, which leads to another app. The question is one sentence that is split into several text elements.</summary>
 public sealed class ExitGateTitleText : Component
 {
     private const string AppNamePlaceholder = "[APP_NAME]";

@@ -22,7 +22,7 @@ public sealed class ExitGateShirtGraphic : Component
     }
 }
 
-/// <summary>The seam of a shape. A separate image, so that it stays bright when the shape is black.</summary>
+/// <summary>The seam of a shape. It is drawn as a separate image, so that it stays bright when the shape is black.</summary>
 public sealed class ShapeSeam : KUIImage
 {
     public void SetShape(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");

@@ -20,7 +20,7 @@ public sealed class AmazonAppStore : AppDistributionPlatform
     protected override string IdentifierKey => "p";
 }
 
-/// <summary>Addresses of this store contain the ID of a page, which has to be requested from the store first.</summary>
+/// <summary>The address of a page in this store contains an ID. Before the app can open the page, it has to request this ID from the store.</summary>
 public sealed partial class AppleAppStore : AppDistributionPlatform
 {
     private static readonly List<string> s_openingApps = [];

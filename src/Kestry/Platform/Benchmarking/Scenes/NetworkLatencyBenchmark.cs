@@ -10,7 +10,7 @@ public sealed class NetworkLatencyBenchmarkSettings
     /// <summary>The host of the data server, unless content sets another one.</summary>
     [Authored] public string HostAddress { get; set; } = Uri.TryCreate(OnlineServices.Instance?.ProductionURL, UriKind.Absolute, out var server) ? server.Host : "";
     [Authored] public int PingCount { get; set; } = 5;
-    /// <summary>In milliseconds. A ping without a response is counted with this duration.</summary>
+    /// <summary>In milliseconds. A ping without a response counts as if it had taken this long.</summary>
     [Authored] public int PingTimeout { get; set; } = 1000;
 }
 
@@ -58,7 +58,7 @@ public sealed class NetworkLatencyBenchmarkBehaviour : BenchmarkBehaviour
 
     private void Complete(int number, long milliseconds)
     {
-        if (number != _completedPingCount + 1) return;       // this ping has already timed out
+        if (number != _completedPingCount + 1) return;       // a late response: this ping has already timed out
         _completedPingCount = number;
         _averageRoundTripTime += (milliseconds - _averageRoundTripTime) / number;
     }
