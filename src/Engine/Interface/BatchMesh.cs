@@ -21,8 +21,8 @@ internal sealed class Batch
     }
 
     /// <summary>
-    /// The material to draw with. Several images can share a custom material, so each batch draws with a copy that has its own texture. If the material
-    /// already has this texture, it is used directly.
+    /// The material to draw with. Several images can share a custom material, so each batch draws with its own copy, which contains the batch's texture.
+    /// If the custom material already contains this texture, it is used directly.
     /// </summary>
     public Material Drawn
     {
@@ -52,12 +52,12 @@ internal sealed class BatchMesh(Renderer renderer)
     private readonly Mesh mesh = new() { Name = renderer.GetType().Name };
     private int parts;
 
-    /// <summary>Null while there is nothing to draw.</summary>
+    /// <summary>The mesh to draw, or null if there are no batches.</summary>
     public Mesh? Drawn => parts == 0 ? null : mesh;
 
     /// <summary>
-    /// Writes the batches into the mesh. Its arrays are larger than needed, so that an animated UI doesn't allocate in each frame; <c>PartEnds</c> says
-    /// where the triangles of each part end.
+    /// Writes the batches into the mesh. The arrays of the mesh are larger than needed, so that an animated UI doesn't allocate memory in each frame.
+    /// <c>PartEnds</c> contains the index at which the triangles of each part end.
     /// </summary>
     public void Fill(ReadOnlySpan<Batch> batches)
     {

@@ -18,7 +18,7 @@ public class Canvas : Renderer
 
     public Canvas() => batcher = new CanvasBatcher(this);
 
-    /// <summary>Updates the layout and the meshes of all canvases immediately, and not only before the next frame is drawn.</summary>
+    /// <summary>Updates the layout and the meshes of all canvases immediately. Otherwise this happens once a frame, before the frame is drawn.</summary>
     public static void UpdateAll()
     {
         for (int i = 0; i < canvases.Count; i++) canvases[i].FitToScreen();
@@ -46,7 +46,9 @@ public class Canvas : Renderer
         }
     }
 
-    /// <summary>The camera that draws the canvas, and through which pointers reach it. Not used by an overlay. Null after the camera was destroyed.</summary>
+    /// <summary>
+    /// The camera that draws the canvas, and that casts the rays of pointers onto it. Ignored by an overlay canvas. Null after the camera was destroyed.
+    /// </summary>
     [Authored] public Camera? Camera
     {
         get => EngineObject.IsMissing(field) ? null : field;
@@ -58,7 +60,9 @@ public class Canvas : Renderer
         }
     }
 
-    /// <summary>Distance of the canvas from a perspective camera. An orthographic camera leaves the distance as it is.</summary>
+    /// <summary>
+    /// The distance at which the canvas is placed in front of a perspective camera. In front of an orthographic camera, the canvas keeps its current distance.
+    /// </summary>
     [Authored] public float PlaneDistance { get; set; } = 10;
 
     internal CanvasBatcher Batcher => batcher;
@@ -105,12 +109,12 @@ public class Canvas : Renderer
         Reorder(Transform.Parent);
     }
 
-    /// <summary>Child objects that are anchored to the edges of the canvas have moved with them.</summary>
+    /// <summary>Rebuilds the mesh, because graphics that are anchored to the edges of the canvas move when the canvas is resized.</summary>
     protected internal override void OnRectChanged() => batcher.MarkChanged();
 
     /// <summary>
     /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like
-    /// any other UI element. Inactive canvases are skipped, because a template may still become part of another canvas.
+    /// any other UI element. Inactive canvases are skipped: a canvas in a template may still be moved into another canvas, which then determines its size.
     /// </summary>
     internal void FitToScreen()
     {
@@ -148,7 +152,7 @@ public class Canvas : Renderer
     }
 }
 
-/// <summary>Scales a screen canvas to keep about the size of a reference resolution, whatever the resolution of the screen is.</summary>
+/// <summary>Scales a screen canvas so that its size in canvas units stays close to a reference resolution, whatever the resolution of the screen is.</summary>
 public class CanvasScaler : Component
 {
     [Authored] public Vector2 ReferenceResolution { get; set; } = new(1024, 768);
@@ -163,7 +167,9 @@ public class CanvasScaler : Component
     }
 }
 
-/// <summary>Fades or disables all controls below it, or lets pointers pass through them. The settings of nested groups are combined.</summary>
+/// <summary>
+/// Fades or disables all controls below it in the hierarchy, or lets pointers pass through them. The settings of nested groups are combined.
+/// </summary>
 public class CanvasGroup : Component
 {
     [Authored] public float Alpha { get; set => Change(ref field, Math.Clamp(value, 0, 1)); } = 1;

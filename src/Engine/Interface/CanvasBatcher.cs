@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
-    /// <summary>How many of the last batches a graphic may join. Searching more of them would cost more time than it saves.</summary>
+    /// <summary>A graphic can only join one of the most recent batches. Searching more of them would cost more time than it saves.</summary>
     private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
     private readonly List<Graphic> graphics = [];
@@ -42,7 +42,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
         DetectMovement();
         if (!hasChanged) return;
         BuildBatches();
-        // Rasterizing text can fill the glyph atlas. It is then cleared and enlarged, and the texture coordinates of earlier glyphs are wrong.
+        // Rasterizing text can fill the glyph atlas, which is then cleared and enlarged. After that, the texture coordinates of all text are wrong, so the
+        // batches have to be built again.
         for (int attempt = 1; atlasVersion != GlyphAtlas.Shared.Version; attempt++)
         {
             if (attempt == MaxAttempts)
@@ -77,7 +78,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
         for (int i = 0; i < components.Count; i++)
         {
             if (!components[i].Enabled || components[i].IsGone) continue;
-            if (components[i] is Canvas other && other != canvas) return; // draws its own children
+            if (components[i] is Canvas other && other != canvas) return; // a nested canvas draws its own children
             if (components[i] is CanvasGroup group) alpha *= group.Alpha;
             else if (components[i] is ClippingArea area) ownClip = area;
         }
@@ -108,7 +109,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
     /// <summary>Detects graphics that move. Text that has just stopped moving is drawn once more, aligned to whole pixels.</summary>
     private void DetectMovement()
     {
-        // Moving the whole canvas also changes the versions of all graphics in it. That needs no new mesh, so it is subtracted.
+        // A movement of the whole canvas also increases the version of each graphic in it, but needs no new mesh. So the version of the canvas is subtracted.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -124,7 +125,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. If only these borders overlap, the order of drawing doesn't matter.
+        // Sprites have a transparent border of one pixel. Where only these borders overlap, the order of drawing doesn't matter, so they are left out of the
+        // rectangles.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);
@@ -151,12 +153,14 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
         if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
-        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // the corner of the canvas is at the corner of a pixel
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // this corner of the canvas is aligned to a pixel
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
     }
 
-    /// <summary>Returns the last batch that a graphic can join without being drawn below something that it covers, or a new batch.</summary>
+    /// <summary>
+    /// Returns a batch that a graphic can join, or a new one. A graphic can't join a batch if something that it has to cover is drawn after that batch.
+    /// </summary>
     private Batch FindBatch(Graphic graphic, Rect rect)
     {
         var (texture, material) = (graphic.Texture, graphic.Material);

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Takes part in the next layout or graphics pass, and is notified when the pass is complete. Register it with <see cref="CanvasElements"/>.</summary>
+/// <summary>
+/// An object that takes part in the next layout or graphics pass, and is notified when the pass is complete. Register it with <see cref="CanvasElements"/>.
+/// </summary>
 public interface ICanvasElement
 {
     void Rebuild(CanvasPass pass);
@@ -78,7 +80,7 @@ public static class CanvasElements
     /// <summary>Updates all marked layouts, then the graphics. Runs once a frame, after all <c>LateUpdate</c> calls.</summary>
     internal static void Run()
     {
-        if (isRunning) return;                              // called by an element during a pass
+        if (isRunning) return;                              // an element has called Canvas.UpdateAll during a pass
         isRunning = true;
         try
         {

@@ -16,10 +16,12 @@ internal sealed class Clipper
 
     public void Begin(Canvas target) => (canvas, area, shape) = (target, null, null);
 
-    /// <summary>The texture whose alpha channel shapes the current area, in addition to its edges. Null if only the edges clip.</summary>
+    /// <summary>The texture whose alpha channel defines the shape of the current area. Null if the area is only limited by its edges.</summary>
     public Texture? Shape => shape?.Texture;
 
-    /// <summary>Returns whether a rectangle is inside a clipping area, across its edge or outside. <see cref="Append"/> then clips to this area.</summary>
+    /// <summary>
+    /// Returns whether a rectangle is inside a clipping area, across its edge or outside. The next calls of <see cref="Append"/> clip to the same area.
+    /// </summary>
     public ClipFit Compare(ClippingArea? within, Rect rect)
     {
         if (area != within) SetArea(within);
@@ -27,7 +29,7 @@ internal sealed class Clipper
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // Two corners are enough for each edge: the innermost and the outermost one.
+            // For each edge, only two corners of the rectangle have to be checked: the one farthest inside and the one farthest outside.
             var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
             var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
             if (Side(edge, innermost) <= 0) return ClipFit.Outside;
@@ -43,8 +45,7 @@ internal sealed class Clipper
     }
 
     /// <summary>
-    /// Clips to the shape of an image. If the image is sliced, its texture is stretched evenly only within each of its parts, so triangles are cut along
-    /// these parts, too.
+    /// Clips to the shape of an image. A sliced image stretches each of its nine parts differently, so triangles are also cut along the edges of these parts.
     /// </summary>
     private void AppendShaped(Image shape, VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
@@ -107,7 +108,7 @@ internal sealed class Clipper
 
     private void AddEdges(ReadOnlySpan<Vector3> corners)
     {
-        // The corners run clockwise, unless the rectangle is seen from behind.
+        // The corners are in clockwise order, or in the opposite order if the rectangle is seen from behind.
         float orientation = Math.Sign(Cross(corners[1] - corners[0], corners[2] - corners[1]));
         for (int i = 0; i < 4; i++)
         {

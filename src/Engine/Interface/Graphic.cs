@@ -30,12 +30,12 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. Authored, so that a copy takes it over after the colour: copying the colour alone would always set it
-    /// to true.
+    /// True if content or code has set the colour. Copying a graphic also sets the colour of the copy, which makes this true. So this field is copied, too,
+    /// after the colour.
     /// </summary>
     [Authored] private protected bool HasColor;
 
-    /// <summary>The alpha of the colour. Setting it doesn't count as setting a colour, so an image without a sprite stays invisible.</summary>
+    /// <summary>The alpha of the colour. Setting only the alpha leaves <see cref="HasColor"/> false, so an image without a sprite stays invisible.</summary>
     public float Alpha
     {
         get => color.A;
@@ -121,7 +121,9 @@ public abstract class Graphic : Component, ILayoutSource
     public abstract void BuildMesh(VertexList into);
 
     internal bool IsMeshStale { get; private set; } = true;
-    /// <summary>True for text. Its mesh depends on the pixels per unit, and is aligned to whole pixels while the text doesn't move.</summary>
+    /// <summary>
+    /// True for text. The mesh of a text depends on the pixels per unit of the canvas, and is aligned to whole pixels while the text doesn't move.
+    /// </summary>
     internal virtual bool HasText => false;
 
     internal Box MeshBounds { get; private set; }

@@ -24,7 +24,7 @@ public class Image : Graphic
         }
     }
 
-    /// <summary>True if the part within the borders is drawn. False for an empty frame.</summary>
+    /// <summary>True if the part inside the sprite's borders is drawn. If false, only the borders are drawn, like an empty frame.</summary>
     [Authored] public virtual bool HasMiddle
     {
         get;
@@ -53,7 +53,7 @@ public class Image : Graphic
         if (CurrentSprite is { } sprite) Rect.SizeDelta = SizeWithoutMargin(sprite) - (Rect.Size - Rect.SizeDelta);
     }
 
-    /// <summary>Returns the size that the sprite needs. A sprite with borders only needs enough space for its borders.</summary>
+    /// <summary>Returns the size that the sprite needs. A sprite with borders can be stretched, so it only needs enough space for its borders.</summary>
     public override LayoutSizes SizesAlong(int axis)
     {
         if (CurrentSprite is not { } sprite) return new LayoutSizes(0, 0, -1);
@@ -101,7 +101,7 @@ public class Image : Graphic
     /// <summary>Builds nine parts: corners keep their size, edges and the middle fill the rest.</summary>
     private void BuildSliced(VertexList into, Rect rect, Sprite sprite, Texture texture)
     {
-        // If the rectangle is smaller than both borders together, both shrink by the same factor.
+        // If the rectangle is smaller than two opposite borders together, all borders shrink by the same factor.
         var border = sprite.Border / sprite.PixelsPerUnit;
         border *= Math.Min(1, Math.Min(rect.Width / Math.Max(1e-3f, border.X + border.Z), rect.Height / Math.Max(1e-3f, border.Y + border.W)));
         ReadOnlySpan<float> x = [rect.XMin, rect.XMin + border.X, rect.XMax - border.Z, rect.XMax];

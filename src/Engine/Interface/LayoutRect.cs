@@ -22,7 +22,8 @@ public class LayoutRect : Transform
     [Authored] public Vector2 AnchorMax { get => anchorMax; set => Set(anchorMin, value, anchoredPosition, sizeDelta); }
 
     /// <summary>
-    /// The point of the rectangle to which its position refers, from 0 to 1 on each axis. Changing it moves the rectangle, but not its anchored position.
+    /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner to (1, 1) at the upper right one. If the
+    /// pivot changes, the anchored position stays the same, so the rectangle moves.
     /// </summary>
     [Authored] public Vector2 Pivot
     {
@@ -36,10 +37,15 @@ public class LayoutRect : Transform
         }
     }
 
-    /// <summary>Position of the pivot, relative to the same point of the area between the anchors.</summary>
+    /// <summary>
+    /// Distance of the pivot from the corresponding point of the area between the anchors. If the pivot is the centre of the rectangle, that is the centre of
+    /// this area.
+    /// </summary>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
-    /// <summary>Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal, this is the size.</summary>
+    /// <summary>
+    /// Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal, this is the size of the rectangle.
+    /// </summary>
     [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
 
     [Authored] public float Depth
@@ -63,7 +69,7 @@ public class LayoutRect : Transform
         }
     }
 
-    /// <summary>Position of the lower left corner, relative to the lower left anchor.</summary>
+    /// <summary>Position of the lower left corner, relative to <see cref="AnchorMin"/>.</summary>
     public Vector2 OffsetMin
     {
         get => anchoredPosition - sizeDelta * pivot;
@@ -160,7 +166,7 @@ public class LayoutRect : Transform
 
     protected override void SetLocalPosition(Vector3 value) => (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
 
-    /// <summary>The origin of the anchored position, in the parent's local space.</summary>
+    /// <summary>The point at which <see cref="AnchoredPosition"/> is zero, in the parent's local space.</summary>
     private Vector2 AnchorPoint
     {
         get
@@ -195,7 +201,7 @@ public class LayoutRect : Transform
     protected internal override void OnEnabled() => Layout.Mark(this);
     protected internal override void OnDisabled() => Layout.Mark(this);
 
-    /// <summary>Updates the size after the settings or the parent's size have changed. Notifies children and components if it is different.</summary>
+    /// <summary>Recomputes the size after the settings or the parent's size have changed. Notifies children and components if the size is different.</summary>
     private void UpdateSize()
     {
         var oldSize = size;

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Clips all child objects: outside the clipping area, their graphics are invisible and ignore pointers.</summary>
 public abstract class ClippingArea : Component
 {
-    /// <summary>The next clipping area above this one.</summary>
+    /// <summary>The nearest clipping area above this one in the hierarchy.</summary>
     internal ClippingArea? Outer;
 
     protected internal override void OnEnabled() => Canvas.Reorder(Transform);

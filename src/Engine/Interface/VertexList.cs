@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>A vertex of a UI mesh, with its colour and texture coordinates.</summary>
 public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
 {
-    /// <summary>Texture coordinates in the mask, if the graphic is clipped by one.</summary>
+    /// <summary>Texture coordinates in the image of the mask that clips the graphic. Not used without a mask.</summary>
     internal Vector2 MaskUV;
 }
 

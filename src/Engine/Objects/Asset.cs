@@ -27,10 +27,10 @@ public abstract class Asset : EngineObject
 /// </summary>
 public abstract class SettingsAsset : Asset
 {
-    /// <summary>Resolves the paths in this asset.</summary>
+    /// <summary>Finds the content files whose paths are stored in this asset.</summary>
     protected internal ContentResolver Home { get; internal set; } = ContentResolver.App;
 
-    /// <summary>Called when the loader has set the fields, before the methods below.</summary>
+    /// <summary>Called after the loader has set the fields, and before <see cref="OnWake"/>.</summary>
     protected internal virtual void OnFieldsRestored() { }
     protected internal virtual void OnWake() { }
     protected internal virtual void OnEnabled() { }

@@ -14,14 +14,14 @@ public abstract class Component : EngineObject
     internal ComponentKind Kind { get; }
     internal bool HasWoken { get; private set; }
     internal bool HasStarted { get; private set; }
-    internal bool IsOn { get; private set; }                // from OnEnabled to OnDisabled
+    internal bool IsOn { get; private set; }                // true from OnEnabled to OnDisabled
 
     protected Component() => Kind = ComponentKind.Of(GetType());
 
-    /// <summary>False while the loader or a copy creates the component. They may set fields before it is attached to an object.</summary>
+    /// <summary>False until the loader or the copier attaches the component to an object. Its fields may already be set before that.</summary>
     internal bool HasOwner => owner is not null;
 
-    /// <summary>False for templates and while the component is being loaded. If it is true, setting a value is a change in the running game.</summary>
+    /// <summary>False in templates, and while the component is being loaded. If true, setting a value is a change in the running game.</summary>
     internal bool IsInScene => owner is { IsTemplate: false };
 
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");
@@ -60,11 +60,13 @@ public abstract class Component : EngineObject
 
     // ---- Lifecycle, in order ----
 
-    /// <summary>Called when the loader has set the fields. Set those here that content can leave out because they follow from the object.</summary>
+    /// <summary>
+    /// Called after the loader has set the fields. Override it to set fields that content can leave out, such as a reference to a component on the same object.
+    /// </summary>
     protected internal virtual void OnFieldsRestored() { }
     /// <summary>Called once, when the object becomes active for the first time.</summary>
     protected internal virtual void OnWake() { }
-    /// <summary>Called after <see cref="OnWake"/>, and at each later activation.</summary>
+    /// <summary>Called after <see cref="OnWake"/>, and again whenever the component is enabled or its object is activated.</summary>
     protected internal virtual void OnEnabled() { }
     /// <summary>Called once before the first update, but never within the call that added the component.</summary>
     protected internal virtual void OnStart() { }
@@ -72,24 +74,25 @@ public abstract class Component : EngineObject
     protected internal virtual void LateUpdate() { }
     protected internal virtual void OnDisabled() { }
     /// <summary>
-    /// Called when the size of the <see cref="LayoutRect"/> has changed, which may follow from the size of its parent, and once after <see cref="OnEnabled"/>.
+    /// Called once after <see cref="OnEnabled"/>, and again whenever the size of the object's <see cref="LayoutRect"/> has changed, for example because its
+    /// parent was resized.
     /// </summary>
     protected internal virtual void OnRectChanged() { }
-    /// <summary>Called at the end, but only if the component has ever woken. Services still exist.</summary>
+    /// <summary>Called when the component is destroyed, unless it has never woken. Services can still be used.</summary>
     protected internal virtual void OnDestroyed() { }
 
-    // Called during a physics step, also on disabled components: those of the object with the collider and those of the object with its Rigidbody. If a
-    // contact ends because something was disabled or deactivated, the call follows in the next physics step, never within the call that did it. If it ends
-    // because something is destroyed, the call comes just before, while the other object can still be used.
+    // Physics calls the following methods during a physics step, even on disabled components. They are called on the object with the collider, and also on the
+    // object with the Rigidbody that the collider belongs to. If a contact ends because something was disabled or deactivated, this is reported in the next
+    // physics step, and not immediately. If something is destroyed, the end of its contacts is reported just before that, while it can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
-    /// <param name="other">The object with the Rigidbody of the other collider, or the object of the collider if there is none.</param>
+    /// <param name="other">The object with the Rigidbody that the other collider belongs to, or the object with the collider if it has no Rigidbody.</param>
     /// <param name="velocity">The velocity of the other object relative to this one, in metres per second.</param>
     protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
     protected internal virtual void OnContactEnded(SceneObject other) { }
     /// <summary>Called when two colliders begin to overlap, and at least one of them is a trigger.</summary>
     protected internal virtual void OnTriggerEntered(Collider other) { }
-    /// <summary>Called once in each further physics step.</summary>
+    /// <summary>Called once in each further physics step while the colliders overlap.</summary>
     protected internal virtual void OnTriggerStayed(Collider other) { }
     protected internal virtual void OnTriggerExited(Collider other) { }
     protected internal virtual void OnTriggerEntered(Collider2D other) { }
@@ -99,7 +102,7 @@ public abstract class Component : EngineObject
     /// <param name="force">The force that broke the joint, in newtons.</param>
     protected internal virtual void OnJointBroke(float force) { }
 
-    /// <summary>Called when the window was minimised or restored.</summary>
+    /// <summary>Called with true when the window was minimised, and with false when it was restored.</summary>
     protected internal virtual void OnPaused(bool paused) { }
     protected internal virtual void OnFocused(bool focused) { }
     /// <summary>Called when the program quits. All objects still exist.</summary>
@@ -170,7 +173,7 @@ public abstract class Component : EngineObject
         IsOn = true;
         Guard.Run(Kind.HasEnabled, this, static c => c.OnEnabled());
         CallRectChanged();
-        if (!IsOn) return;                                  // disabled again by its own callbacks
+        if (!IsOn) return;                                  // OnEnabled or OnRectChanged has disabled the component again
         if (!HasStarted && Kind.HasStartOrUpdates) Updates.AwaitStart(this);
         else Updates.Add(this);
     }
@@ -210,7 +213,7 @@ public abstract class Component : EngineObject
         CancelRepeat();
         Deactivate();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());
-        StopAllTasks();                                     // coroutines that were started in OnDisabled or OnDestroyed
+        StopAllTasks();                                     // stops coroutines that were started in OnDisabled or OnDestroyed
         IsGone = true;
     }
 }

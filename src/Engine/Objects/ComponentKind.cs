@@ -19,7 +19,7 @@ internal sealed class ComponentKind
     public readonly bool IsAlwaysUnscaled;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
-    /// <summary>Creates a component. The factory and the list of members are only built when they are needed, since most types are never copied.</summary>
+    /// <summary>Creates a component of this type. The factory and <see cref="Members"/> are built on first use, because most types are never copied.</summary>
     public Component Make() => (Component)(factory ??= KnownTypes.Maker(type))();
     public Members Members => members ??= Members.Of(type);
 

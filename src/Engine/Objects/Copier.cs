@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Copies object trees and assets, with all members that content can set. References within the tree are redirected to the copies, others stay as they are.
-/// Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left out, and references to them become null.
+/// Copies object trees and assets, with all members that content can set. References to objects within the tree are redirected to the copies of these
+/// objects. Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left out, and references to them become null.
 /// </summary>
 internal static class Copier
 {
@@ -25,7 +25,7 @@ internal static class Copier
         return (T)result;
     }
 
-    /// <summary>Returns a copy for a tree that is still being built: its fields may change, and no callbacks have run.</summary>
+    /// <summary>Returns a copy for a tree that is still being built. No callbacks have run on the copy, so its fields can still be changed.</summary>
     public static SceneObject CopyAsTemplate(SceneObject template)
     {
         var copy = CopyTree(template, null);
@@ -34,7 +34,7 @@ internal static class Copier
         return copy;
     }
 
-    /// <remarks>The copy counts as a template until its fields are set. Otherwise a slider, for example, would clamp its value before it has limits.</remarks>
+    /// <remarks>The copy is a template until all fields are set. Otherwise a slider, for example, would clamp its value before its limits are set.</remarks>
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
         var transform = (Transform)from.Transform.Kind.Make();
@@ -61,7 +61,8 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Marks objects that are left out by making each of them its own copy. So references to them can be told from references to objects outside of the tree.
+    /// Marks an object that is left out, and everything below it, by storing each object as its own copy. <see cref="Redirect(EngineObject?)"/> then replaces
+    /// references to these objects by null, but keeps references to objects outside of the tree.
     /// </summary>
     private static void LeaveOut(SceneObject o)
     {
@@ -114,7 +115,7 @@ internal static class Copier
         return record;
     }
 
-    /// <summary>The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.</summary>
+    /// <summary>Copies the members that content can set. The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.</summary>
     internal static object CopyRecord(object from, object made)
     {
         (from as IAuthoredForm)?.OnBeforeSerialize();
@@ -124,7 +125,9 @@ internal static class Copier
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
-    /// <summary>Returns the copy of an object in the copied tree, null if it was left out, and any other object as it is.</summary>
+    /// <summary>
+    /// Returns the copy of an object that belongs to the copied tree, or null if this object was left out. Returns any other object unchanged.
+    /// </summary>
     internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 
     private static void ClearCopyReferences(SceneObject from)

@@ -29,7 +29,7 @@ public abstract class EngineObject
     public sealed override int GetHashCode() => Id;
     public override string ToString() => $"{Name} ({GetType().Name})";
 
-    /// <summary>Called once when the object is destroyed, before references to it equal null.</summary>
+    /// <summary>Called once when the object is destroyed. At that time, references to it don't equal null yet.</summary>
     internal virtual void End() { }
 
     internal void ThrowIfGone()

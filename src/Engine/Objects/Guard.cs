@@ -62,13 +62,13 @@ public static class Guard
             Run(static args => args.handler(args.first, args.second, args.third), (handler, first, second, third), handler.Target);
     }
 
-    /// <summary>Raises an event whose delegate type is not an <see cref="Action"/>. The second parameter calls a single handler.</summary>
+    /// <summary>Raises an event whose delegate type is not an <see cref="Action"/>. <paramref name="call"/> invokes the handler that it receives.</summary>
     public static void CallEach<TListener>(TListener? handlers, Action<TListener> call) where TListener : Delegate
     {
         foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(call, handler, handler.Target);
     }
 
-    /// <summary>Calls a method of each object in a list. Objects that are added meanwhile are not called.</summary>
+    /// <summary>Calls a method of each object in a list. Objects that are added to the list during these calls are not called.</summary>
     public static void CallEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call) where TListener : class
     {
         foreach (var listener in listeners.ToArray())

@@ -8,8 +8,8 @@ namespace Engine;
 public sealed class KnownAttribute : Attribute;
 
 /// <summary>
-/// Finds types by their names in data, which cannot create any others. A type is found by its full name, and by its short name if no other type has that, or
-/// if the type belongs to the engine.
+/// Finds the types that data can refer to by name. No other types can be created from data. The full name of a type can always be used. The short name can be
+/// used if no other type has the same one, or if the type belongs to the engine.
 /// </summary>
 public static class KnownTypes
 {
@@ -57,7 +57,9 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>Returns a component type of the app that this short name does not find, since the engine has a type of the same name.</summary>
+    /// <summary>
+    /// Returns the app's component type that can't be found by its short name, because the engine has a type with the same name. Null if there is none.
+    /// </summary>
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;

@@ -11,13 +11,16 @@ internal sealed class Member
 
     private readonly FieldInfo? field;
     private readonly PropertyInfo? property;
-    private bool? isSharedByCopies;                         // determined when it is needed, since types can refer to each other
+    private bool? isSharedByCopies;                         // computed on first use, since types can refer to each other in circles
 
     public string Name { get; }
     public Type Type { get; }
     /// <summary>The index in the list of members of its type.</summary>
     public int Index { get; internal set; }
-    /// <summary>True if copies can share the value, since it contains nothing that a copy could change or would have to redirect.</summary>
+    /// <summary>
+    /// True if an object and its copies can share the value. That is the case if the value contains nothing that a copy could change, and no references that
+    /// have to be redirected to copies.
+    /// </summary>
     public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
@@ -60,7 +63,7 @@ internal sealed class Member
     }
 }
 
-/// <summary>All members of a type that content can set. Those of the base types are first.</summary>
+/// <summary>All members of a type that content can set. The members of its base types are listed first.</summary>
 internal sealed class Members
 {
     private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
@@ -73,7 +76,7 @@ internal sealed class Members
     private Member[]? deep;
 
     public Member[] All { get; }
-    /// <summary>Members whose value has to be copied itself, such as a list.</summary>
+    /// <summary>Members whose values can't be shared with copies, such as lists. Each copy of an object gets a copy of the value.</summary>
     public Member[] Deep => deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     private Members(Type type)
@@ -82,7 +85,7 @@ internal sealed class Members
         var baseTypes = new Stack<Type>();
         for (var t = type; t is not null && t != typeof(object); t = t.BaseType) baseTypes.Push(t);
         foreach (var t in baseTypes)
-            // Not GetMembers: the runtime would keep a description of each method in memory.
+            // GetMembers would be shorter, but then the runtime would keep a description of each method in memory.
             foreach (var member in (ReadOnlySpan<MemberInfo>)[.. t.GetProperties(Own), .. t.GetFields(Own)])
             {
                 if (!member.IsDefined(typeof(AuthoredAttribute), false)) continue;
@@ -117,7 +120,10 @@ internal sealed class Members
         return method.CreateDelegate<Action<object, object>>();
     }
 
-    /// <summary>True for numbers, strings, enums and structs of these, and for all that is shared anyway, such as assets and curves.</summary>
+    /// <summary>
+    /// Returns whether copies can share values of a type. True for numbers, strings, enums and structs of these, and for types whose instances are always
+    /// shared, such as assets and curves.
+    /// </summary>
     public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
@@ -130,8 +136,8 @@ internal sealed class Members
 }
 
 /// <summary>
-/// A record whose authored fields are only a serialized form of its state. These methods convert between both: before the fields are written or copied, and
-/// after they were read.
+/// A record that is saved and copied in another form than the one it is used in. <see cref="OnBeforeSerialize"/> updates the authored fields before they
+/// are written or copied. <see cref="OnAfterDeserialize"/> restores the record from these fields after they were read.
 /// </summary>
 public interface IAuthoredForm
 {

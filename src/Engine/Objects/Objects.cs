@@ -69,9 +69,9 @@ public static class Objects
     // ---- Copy ----
 
     /// <summary>
-    /// Copies a template, an object or an asset; the copy is named "... (Clone)". If a component is given, its whole object is copied, and the component of the
-    /// copy is returned. Members with [Authored] have the values of the original, all others those of a new object. When the call returns, <c>OnWake</c> and
-    /// <c>OnEnabled</c> of an active copy have run.
+    /// Copies a template, an object or an asset. "(Clone)" is appended to the name of a copied object. If a component is given, its whole object is copied, and
+    /// the component of the copy is returned. Members with [Authored] have the values of the original, all others have those of a new object. <c>OnWake</c> and
+    /// <c>OnEnabled</c> of an active copy are called before this method returns.
     /// </summary>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
@@ -106,7 +106,7 @@ public static class Objects
 
     internal static void DestroyDue()
     {
-        // Objects that are destroyed in OnDestroyed are appended to the list, and destroyed in the same loop.
+        // If OnDestroyed schedules further objects, these are appended to the list and destroyed in the same loop.
         int kept = 0;
         for (int i = 0; i < scheduled.Count; i++)
             if (!scheduled[i].End.HasPassed) scheduled[kept++] = scheduled[i];

@@ -3,8 +3,8 @@ namespace Engine;
 public enum LoadMode { Single, Additive }
 
 /// <summary>
-/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. Where a scene can be
-/// given, null means any scene.
+/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. If a scene is an
+/// optional parameter of a method, null stands for all scenes.
 /// </summary>
 public sealed class Scene
 {
@@ -17,7 +17,7 @@ public sealed class Scene
     /// <summary>The index in the list of scenes that the program is built with; -1 for any other scene.</summary>
     public int BuildIndex { get; }
     public bool IsLoaded { get; internal set; }
-    /// <summary>False while the last objects of the scene are destroyed: objects that these create do not wake.</summary>
+    /// <summary>False while the last objects of the scene are being destroyed. Objects that are created during that time don't wake.</summary>
     internal bool WakesNewOnes { get; private set; } = true;
     /// <summary>The unscaled time at which the scene was loaded.</summary>
     internal double LoadTime { get; } = Clock.UnscaledTime;
@@ -114,7 +114,7 @@ public sealed class Scene
         }
     }
 
-    /// <summary>Searches from the end, since a scene that is unloaded removes its last object first.</summary>
+    /// <summary>Searches from the end, because the objects of a scene are destroyed in reverse order when it is unloaded.</summary>
     internal void RemoveRoot(SceneObject root)
     {
         for (int i = RootList.Count - 1; i >= 0; i--)
@@ -144,8 +144,8 @@ public sealed class Scene
     }
 
     /// <summary>
-    /// Destroys all objects. Some may create new ones in OnDestroyed, as a balloon creates the next balloon. These are destroyed, too, but objects that they
-    /// create do not wake: otherwise the scene would never end.
+    /// Destroys all objects. Some create a new object in OnDestroyed: a balloon, for example, creates the next balloon. These new objects are destroyed, too,
+    /// but what they create in turn doesn't wake, so it creates nothing more. Otherwise the scene would never be empty.
     /// </summary>
     private void EndRoots()
     {

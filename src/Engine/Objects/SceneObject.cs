@@ -8,7 +8,7 @@ public sealed class SceneObject : EngineObject
     private readonly List<Component> components = new(2);
     private Scene? scene;
     private bool isEnding;
-    private bool? isOnScreen;                               // null until it is needed
+private bool? isInUI;                                   // null while it is unknown
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -31,7 +31,7 @@ public sealed class SceneObject : EngineObject
 
     internal IReadOnlyList<Component> Components => components;
     internal bool IsKeptOutOfCopies { get; private set; }
-    /// <summary>True if a component has a callback for contacts or triggers. Physics skips the search for all other objects.</summary>
+    /// <summary>True if a component has a callback for contacts or triggers. Physics doesn't search for contacts between other objects.</summary>
     internal bool HandlesContacts { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
@@ -46,12 +46,12 @@ public sealed class SceneObject : EngineObject
     // ---- Time ----
 
     /// <summary>True if the object keeps running while the game is paused.</summary>
-    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsOnScreen;
+    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI;
 
     /// <summary>Makes the object use unscaled time wherever it is. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.</summary>
     public bool IsAlwaysUnscaled { get; set; }
 
-    private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || IsPartOfUI();
+    private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
     /// <summary>
     /// An object on a canvas belongs to the UI if its canvas does. A canvas can also be in the world, or contain a minigame below the UI.
@@ -68,11 +68,11 @@ public sealed class SceneObject : EngineObject
         };
     }
 
-    /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also applies to its children.</summary>
+    /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also invalidates the cached values of the children.</summary>
     internal void InvalidateIsInUI()
     {
-        if (isOnScreen is null) return;                     // then its children have no cached value either
-        isOnScreen = null;
+        if (isInUI is null) return;                         // the children have no cached value either, because theirs depends on this one
+        isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }
 
@@ -93,7 +93,7 @@ public sealed class SceneObject : EngineObject
         return component;
     }
 
-    /// <summary>Adds a component without waking it: the loader and the copier set its fields first.</summary>
+    /// <summary>Adds a component without waking it, so that the loader and the copier can set its fields first.</summary>
     internal void Attach(Component component)
     {
         ThrowIfGone();
@@ -129,7 +129,7 @@ public sealed class SceneObject : EngineObject
         return [.. all];
     }
 
-    /// <summary>Appends to a list, which the caller can reuse.</summary>
+    /// <summary>Appends the components to a list, which the caller can reuse.</summary>
     public void GetAll<T>(List<T> into) where T : class
     {
         for (int i = 0; i < components.Count; i++)
@@ -222,8 +222,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// Leaves this object out when its parent is copied. For objects that a component creates for itself, such as a marker or a container: the copied component
-    /// creates its own.
+    /// Leaves this object out when its parent is copied. Needed for objects that a component creates for itself, such as a marker or a container, because the
+    /// copied component creates its own.
     /// </summary>
     public SceneObject KeepOutOfCopies()
     {
@@ -253,7 +253,7 @@ public sealed class SceneObject : EngineObject
         if (SetActiveInHierarchy(parentIsActive)) Apply();
     }
 
-    /// <summary>Marks the whole tree before the first component wakes, since its callbacks may search for active objects.</summary>
+    /// <summary>Updates the whole tree before the first component wakes, since its callbacks may search for active objects.</summary>
     internal bool SetActiveInHierarchy(bool parentIsActive)
     {
         bool active = parentIsActive && ActiveSelf && !isEnding;
@@ -264,8 +264,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <remarks>
-    /// Callbacks may add, remove, deactivate and destroy. The index only advances if its entry is still the same: a second call for the same component does no
-    /// harm. The loop ends if a callback changes whether this object is active.
+    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. If this changes the entry at the current index, the loop
+    /// handles the new entry next. It may call a component twice, which does no harm. A loop ends if a callback activates or deactivates this object.
     /// </remarks>
     internal void Apply()
     {
@@ -297,9 +297,9 @@ public sealed class SceneObject : EngineObject
 
     internal override void End()
     {
-        if (isEnding) return;                               // destroyed once more by its own OnDisabled or OnDestroyed
+        if (isEnding) return;                               // OnDisabled or OnDestroyed has destroyed this object again
         isEnding = true;
-        // All components are disabled before the first one is destroyed, so that they can still use each other.
+        // Disable all components before the first one is destroyed, so that they can still use each other.
         UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();
@@ -308,8 +308,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// Removes the references between objects and components. Code may keep one of them for long, such as the last object that was touched, and would
-    /// otherwise keep the whole tree in memory.
+    /// Removes the references between objects and components. If code keeps a reference to one of them for a long time, such as the last object that was
+    /// touched, the rest of the tree can still be removed from memory.
     /// </summary>
     internal void ReleaseParts()
     {

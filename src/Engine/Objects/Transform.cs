@@ -40,7 +40,7 @@ public class Transform : Component
         }
     }
 
-    /// <summary>Degrees; see <see cref="Maths.FromEuler(Vector3)"/>.</summary>
+    /// <summary>In degrees. <see cref="Maths.FromEuler(Vector3)"/> defines the order of the rotations.</summary>
     [Authored] public Vector3 LocalEuler
     {
         get => rotation.ToEuler();
@@ -186,7 +186,7 @@ public class Transform : Component
         if (direction.Normalized() != Vector3.Zero) Rotation = Maths.Look(direction, up);
     }
 
-    /// <summary>Rotates about an axis of the object, or about an axis of the world.</summary>
+    /// <summary>Rotates about an axis of the object or, if <paramref name="own"/> is false, about an axis of the world.</summary>
     public void Rotate(Vector3 axis, float degrees, bool own = true)
     {
         if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Rotation(degrees, axis));
@@ -200,7 +200,7 @@ public class Transform : Component
     public Transform Child(int index) => children[index];
     public Transform Root => Parent?.Root ?? this;
 
-    /// <summary>The current children. Copy the list before a loop that adds or removes some.</summary>
+    /// <summary>The current children. Copy the list before a loop that adds or removes children.</summary>
     public IReadOnlyList<Transform> Children => children;
 
     /// <summary>Null moves the object to the top level of its scene.</summary>
@@ -213,7 +213,7 @@ public class Transform : Component
         var offsets = visualOffsets;
         if (offsets is not null)
         {
-            visualOffsets = null;                           // keep the position without the offset
+            visualOffsets = null;                           // so that the offset doesn't become part of the position
             MarkMoved();
         }
         var (worldPosition, worldRotation, worldScale) = keepWorld ? (Position, Rotation, WorldScale) : default;
@@ -317,7 +317,7 @@ public class Transform : Component
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // so that the next access to its position throws an exception
+        isStale = isInverseStale = true;                    // the next access to the position then throws an exception
     }
 
     internal void LeaveParent()
@@ -345,7 +345,7 @@ public class Transform : Component
         for (int i = 0; i < children.Count; i++) children[i].MarkMoved();
     }
 
-    /// <summary>An object of its own, since few transforms ever need it.</summary>
+    /// <summary>Stored in a separate object to save memory, because few transforms need the inverse matrix.</summary>
     private sealed class Inverse
     {
         public Matrix4x4 ToLocal;

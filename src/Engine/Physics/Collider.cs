@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A shape that rays hit and that other colliders touch or enter. It belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or above.
-/// Without one nothing pushes it, but code may move it freely.
+/// A shape that rays can hit, and that other colliders can touch or enter. It belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or its
+/// parents. If there is none, other objects can't push the collider, but code can move it freely.
 /// </summary>
 public abstract class Collider : Component
 {

@@ -8,5 +8,5 @@ public readonly record struct Hit(Vector3 Point, Vector3 Normal, float Distance,
     public Transform Transform => Collider.Transform;
 }
 
-/// <summary>Whether a query finds triggers; <see cref="Global"/> uses the value of <see cref="Physics.HitTriggers"/>.</summary>
+/// <summary>Defines whether a query finds triggers. <see cref="Global"/> uses the value of <see cref="Physics.HitTriggers"/>.</summary>
 public enum TriggerMode { Global, Ignore, Collide }

@@ -30,7 +30,7 @@ public sealed class Joint : Component
         Disconnect();
     }
 
-    /// <summary>Called before each step, because the bodies may have been created or replaced since the last one.</summary>
+    /// <summary>Connects the bodies if necessary. Called before each step, because the bodies may have been created or replaced since the last one.</summary>
     internal void Connect()
     {
         if (constraint is { IsValid: true }) return;

@@ -12,7 +12,7 @@ public static class Physics
     /// <summary>All layers except "Ignore Raycast".</summary>
     public const int DefaultMask = ~(1 << 2);
 
-    private const int MaxSteps = 4;                         // per frame; after a hitch the simulation skips time instead of catching up
+    private const int MaxSteps = 4;                         // per frame; after a long frame, the simulation skips time instead of catching up
 
     private static readonly List<Collider> candidates = [];
     private static Hit[] hits = new Hit[32];
@@ -23,7 +23,9 @@ public static class Physics
 
     /// <summary>Whether queries find triggers, unless they specify it themselves.</summary>
     public static bool HitTriggers { get; set; } = true;
-    /// <summary>Updates moved objects before each query. Otherwise queries use their positions at the last step or <see cref="SyncTransforms"/>.</summary>
+    /// <summary>
+    /// True if moved objects are updated before each query. Otherwise queries use the positions at the last step or call of <see cref="SyncTransforms"/>.
+    /// </summary>
     public static bool AutoSync { get; set; } = true;
 
     /// <summary>Simulated time in seconds, and the length of a step.</summary>
@@ -41,7 +43,7 @@ public static class Physics
         return hitCount > 0;
     }
 
-    /// <summary>Tests only one collider.</summary>
+    /// <summary>Tests only one collider, whatever its layer is, and even if it is a trigger.</summary>
     public static bool Raycast(Collider only, Ray ray, out Hit hit, float max = float.PositiveInfinity)
     {
         hit = default;
@@ -88,7 +90,7 @@ public static class Physics
         return CopyHits(buffer);
     }
 
-    /// <param name="a">The centre of one round end; <paramref name="b"/> is that of the other.</param>
+    /// <param name="a">The centre of the round end at one side of the capsule. <paramref name="b"/> is the centre of the other end.</param>
     public static int CapsuleSweepAll(Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
         var capsule = SupportPrimitives.CreateCapsule(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
@@ -130,7 +132,7 @@ public static class Physics
         return [.. candidates];
     }
 
-    /// <summary>Returns the number of colliders in the buffer, which may be too small for all of them.</summary>
+    /// <summary>Writes overlapping colliders to the buffer, and returns their number. If the buffer is too small, some colliders are left out.</summary>
     public static int OverlapSphere(Vector3 center, float radius, int mask, Span<Collider> buffer)
     {
         Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, buffer.Length);
@@ -202,7 +204,7 @@ public static class Physics
     /// </summary>
     internal static void RunSteps()
     {
-        Array.Clear(hits);                                  // static: drop the references, or they would keep an unloaded stage in memory
+        Array.Clear(hits);                                  // a static array, which would otherwise keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
         int steps = (int)Math.Round(unsimulatedTime / Step);
         unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;

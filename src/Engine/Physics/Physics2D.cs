@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Finds flat colliders under a point, and notifies triggers about the colliders in them.</summary>
+/// <summary>Finds flat colliders under a point, and notifies triggers when other flat colliders enter or leave them.</summary>
 public static class Physics2D
 {
     private static readonly List<Collider2D> all = [];
@@ -16,7 +16,7 @@ public static class Physics2D
         return [.. found];
     }
 
-    /// <summary>Clears and fills a list that the caller keeps.</summary>
+    /// <summary>Clears the list, and fills it with the colliders under the point.</summary>
     public static void OverlapPoint(Vector2 worldPoint, List<Collider2D> into, int mask = Physics.DefaultMask)
     {
         into.Clear();
@@ -53,7 +53,7 @@ public static class Physics2D
     }
 }
 
-/// <summary>Tracks what is in flat triggers. Flat colliders never push each other, so there are no contacts.</summary>
+/// <summary>Tracks which flat colliders overlap a trigger. Two solid ones are ignored, because flat colliders never push each other.</summary>
 internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Collider2D>
 {
     protected override bool HasShape(Collider2D collider) => collider.IsOn;

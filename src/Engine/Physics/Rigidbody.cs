@@ -13,7 +13,7 @@ public sealed class Rigidbody : Component
     [Authored] public float Bounce { get; set { field = Math.Clamp(value, 0, 1); ApplySettings(); } } = 0.2f;
     [Authored] public bool HasGravity { get; set { field = value; ApplySettings(); } } = true;
 
-    /// <summary>Only code moves the object, for example while it is being dragged. The object stops when this is set.</summary>
+    /// <summary>True if only code can move the object, for example while it is being dragged. Setting this to true stops the object.</summary>
     [Authored] public bool Kinematic
     {
         get;
@@ -26,7 +26,7 @@ public sealed class Rigidbody : Component
             Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);    // a mesh collider is ground or a convex hull, depending on this
+            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);    // mesh colliders have to switch between triangles and a convex hull
             Simulation.MarkMassDirty(body);
         }
     }
@@ -58,7 +58,7 @@ public sealed class Rigidbody : Component
     public void AddImpulse(Vector3 impulse, Vector3 at)
     {
         if (!IsSimulated) return;
-        Simulation.Sync();                                  // its shapes and its position may have changed just now
+        Simulation.Sync();                                  // applies changes that code has just made to the shapes or the position
         Body!.Solver.ApplyImpulse(impulse, at);
     }
 
@@ -106,7 +106,7 @@ public sealed class Rigidbody : Component
         Simulation.MarkMassDirty(body);
     }
 
-    /// <summary>Colliders below this object may now belong to this body, or no longer.</summary>
+    /// <summary>Marks the colliders on this object and below it for an update, because they may belong to another body now.</summary>
     private void MarkCollidersDirty()
     {
         foreach (var collider in Object.AllInChildren<Collider>())

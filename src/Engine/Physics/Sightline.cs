@@ -4,8 +4,8 @@ namespace Engine;
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
     /// <summary>
-    /// Returns whether a renderer hides the point, and where. If the shape of its mesh has not been computed yet, that happens in the background, and the
-    /// renderer hides nothing until then: no frame waits for it.
+    /// Returns whether a renderer hides the point, and where the line hits the renderer. The shape of its mesh is computed in the background when it is first
+    /// needed. Until then the renderer hides nothing, so that no frame has to wait.
     /// </summary>
     public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
     {

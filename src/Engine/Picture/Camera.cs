@@ -2,7 +2,10 @@ namespace Engine;
 
 public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
 
-/// <summary>Renders the world from its position, looking along its +z axis. Cameras draw in order of depth, each over the previous ones.</summary>
+/// <summary>
+/// Renders the world from its position, looking along its +z axis. Cameras draw in the order of their <see cref="Depth"/>, each over the images of the previous
+/// ones.
+/// </summary>
 public class Camera : Component
 {
     private static readonly List<Camera> all = [];
@@ -47,7 +50,7 @@ public class Camera : Component
     /// <summary>Renders one frame to the target immediately, even if the camera is disabled.</summary>
     public void Render() => Painter.Current.Render(this);
 
-    /// <summary>Renders one frame to another target immediately, optionally with another aspect ratio. Both are reset afterwards.</summary>
+    /// <summary>Renders one frame to another target immediately, optionally with another aspect ratio. Both settings are restored afterwards.</summary>
     public void Render(RenderTexture? target, float? aspectRatio = null)
     {
         var previous = (Target, aspect);
@@ -65,12 +68,11 @@ public class Camera : Component
         }
     }
 
-    /// <summary>Width divided by height of the rendered image, until a fixed value is set.</summary>
+    /// <summary>Width divided by height of the rendered image, unless another value was set.</summary>
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
     /// <summary>
-    /// Returns the camera that clears the screen and draws over this one at a screen position, so that nothing of this camera's image is left there. Null
-    /// if there is none.
+    /// Returns the camera that hides the image of this one at a screen position, because it draws later and clears the screen first. Null if there is none.
     /// </summary>
     public Camera? CoveringCameraAt(Vector2 position)
     {
@@ -80,8 +82,8 @@ public class Camera : Component
     }
 
     /// <summary>
-    /// Returns whether a layer that this camera draws is still visible at a screen position: no later camera clears the screen there without drawing that
-    /// layer itself.
+    /// Returns whether a layer that this camera has drawn stays visible at a screen position. It doesn't if a later camera clears the screen there without
+    /// drawing the same layer again.
     /// </summary>
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
@@ -112,7 +114,7 @@ public class Camera : Component
 
     public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
 
-    /// <summary>Returns the world position under a screen position, as far from the camera as a reference position.</summary>
+    /// <summary>Returns the world position under a screen position, at the same depth in front of the camera as a reference position.</summary>
     public Vector3 PointUnder(Vector2 screenPosition, Vector3 reference) => ScreenToWorld(new(screenPosition, WorldToScreen(reference).Z));
 
     /// <summary>Returns the point under a screen position on the plane with this world z, or null if the view ray doesn't hit the plane.</summary>

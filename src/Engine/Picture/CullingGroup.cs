@@ -3,8 +3,8 @@ namespace Engine;
 public record struct BoundingSphere(Vector3 Center, float Radius);
 
 /// <summary>
-/// Sorts spheres into bands by how far their surface is from a reference point: band 0 is within the first distance, and the last band beyond all
-/// distances. The group uses the caller's array of spheres directly, so the caller can go on updating it.
+/// Sorts spheres into bands by how far their surface is from a reference point. Band 0 ends at the first distance, and the last band begins after the last
+/// distance. The caller's array of spheres is not copied, so the caller can update the spheres at any time.
 /// </summary>
 public sealed class CullingGroup : IDisposable
 {

@@ -19,7 +19,7 @@ public sealed class Display
     /// <summary>Size of the area in which the system reports pointer positions.</summary>
     public Vector2 SystemSize => RenderingSize;
 
-    /// <summary>A fixed value, whatever the monitor has, because the sizes of text and icons and the thresholds for touches depend on it.</summary>
+    /// <summary>Dots per inch. The same value for all monitors, because the sizes of text and icons and the thresholds for touches depend on it.</summary>
     public float Dpi { get; set; } = 160;
     public ScreenOrientation Orientation => ScreenOrientation.LandscapeLeft;
     public Rect SafeArea => new(Vector2.Zero, RenderingSize);
@@ -43,6 +43,9 @@ public sealed class Display
 
     internal Action<Vector2, FullScreenMode>? Resizing { get; set; }
 
-    /// <summary>Returns a screen position relative to the display that contains it, with the index of that display as z.</summary>
+    /// <summary>
+    /// Returns a screen position relative to the display that contains it, with the index of that display as z. The index is always 0, because there is only
+    /// one display.
+    /// </summary>
     public static Vector3 Locate(Vector2 point) => new(point, 0);
 }

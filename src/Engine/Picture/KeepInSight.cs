@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Keeps a target in view of the camera on the same object: whatever hides the target is cut away there and lets touches through.</summary>
+/// <summary>
+/// Keeps a target visible to the camera on the same object. Where other objects hide the target, they become transparent and let touches through.
+/// </summary>
 public sealed class KeepInSight : Component
 {
     private static readonly List<Renderer> renderers = [];

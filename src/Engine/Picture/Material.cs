@@ -8,7 +8,7 @@ public class Material : Asset
 {
     internal struct Value
     {
-        /// <summary>A number in X, a colour, or the tiling of a texture: scale in X and Y, offset in Z and W.</summary>
+        /// <summary>Contains a number in X, a colour, or the tiling of a texture: scale in X and Y, offset in Z and W.</summary>
         public Vector4 Number;
         public Texture? Texture;
     }
@@ -20,7 +20,7 @@ public class Material : Asset
 
     private Shader shader;
     private Value[] values;
-    private Dictionary<int, Value>? previousValues;         // from earlier shaders, restored when a later one has the same property
+    private Dictionary<int, Value>? previousValues;         // values for earlier shaders; restored if a later shader has the same property
     private SortedSet<string>? keywords;
     private int? queue;
 
@@ -51,11 +51,11 @@ public class Material : Asset
     /// <summary>Increases with every change, so that caches can detect it.</summary>
     public int Version { get; private set; }
 
-    /// <summary>Materials are drawn in ascending order. Opaque ones use 2000, transparent ones 3000.</summary>
+    /// <summary>The place in the drawing order: materials with lower values are drawn first. Opaque ones usually have 2000, transparent ones 3000.</summary>
     public int Queue { get => queue ?? shader.Queue; set { queue = value; Version++; } }
     public string RenderTypeTag { get; set { field = value; Version++; } } = "";
 
-    /// <summary>The background shows through transparent materials. They are drawn after all others, the farthest first.</summary>
+    /// <summary>True if the background shows through the material. Transparent materials are drawn after all others, the farthest first.</summary>
     public bool IsTransparent => Queue > 2500 || values[3].Number.X != 0;       // "_DestinationBlend"
 
     public Color Color { get => Get<Color>(color); set => Set(color, value); }

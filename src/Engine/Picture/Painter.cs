@@ -19,17 +19,20 @@ public class Painter
     /// <summary>Fills a render texture, or the screen if it is null, with another texture. A material can change how the texture is drawn.</summary>
     public virtual void Copy(Texture? from, RenderTexture? to, Material? material = null) { }
 
-    /// <param name="distance">Whatever is drawn afterwards is only visible in front of this depth: 0 is at the camera, 1 at its far plane.</param>
+    /// <param name="distance">
+    /// The value that the depth buffer is filled with, from 0 at the camera to 1 at its far plane. Whatever is drawn afterwards is only visible in front of
+    /// this depth.
+    /// </param>
     public virtual void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1) { }
 
-    /// <summary>Copies the rendered pixels, or those of the screen if <paramref name="from"/> is null, to a texture, and resizes it to match.</summary>
+    /// <summary>Copies the rendered pixels to a texture, and resizes it to match. If <paramref name="from"/> is null, copies the screen.</summary>
     public virtual void Read(RenderTexture? from, Texture into) { }
 
     /// <summary>Saves the next complete frame as a PNG file in the persistent folder.</summary>
     public virtual void CaptureScreen(string relativeFile) { }
 }
 
-/// <summary>Implemented by components beside a camera that change the camera's image before it is displayed.</summary>
+/// <summary>Changes the image of the camera on the same object before it is displayed. Implemented by components.</summary>
 public interface ICameraFilter
 {
     /// <param name="source">The image after the camera has drawn, including what earlier cameras have drawn there.</param>

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Post-processing settings: the last changes to a rendered image.</summary>
+/// <summary>Post-processing settings, which are applied after an image has been rendered.</summary>
 public sealed class PostProfile : SettingsAsset
 {
     /// <summary>How much the corners of the image are darkened.</summary>
@@ -41,6 +41,6 @@ public sealed class PostVolume : Component
 public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;
-    /// <summary>The position that has to be within the radius of a volume. If null, that of the camera.</summary>
+    /// <summary>The object that has to be within the radius of a volume. If null, the position of the camera is used.</summary>
     [Authored] public Transform? Trigger { get; set; }
 }

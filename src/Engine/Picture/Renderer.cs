@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>How a mesh turns towards the camera: not at all, each quad on its own, or as a band that turns around its own direction.</summary>
+/// <summary>How a mesh turns towards the camera: not at all, each quad separately, or as a band that only rotates around its long axis.</summary>
 internal enum Facing { None, Billboard, Band }
 
 /// <summary>Base class of everything visible: a mesh with materials, a position and a sorting order. All enabled renderers are drawn.</summary>
@@ -37,10 +37,10 @@ public abstract class Renderer : Component
     /// <summary>A clipping rectangle in world space, as for scroll views: nothing outside of it is drawn. Null draws the whole mesh.</summary>
     public virtual Rect? Clip => null;
 
-    /// <summary>Multiplied with the colours of the mesh and the material.</summary>
+    /// <summary>The colours of the mesh and the material are multiplied by this colour.</summary>
     internal virtual Color Tint => Color.White;
 
-    /// <summary>Used if neither the property block nor the material has a main texture.</summary>
+    /// <summary>The texture to use if neither the property block nor the material has a main texture.</summary>
     internal virtual Texture? OwnTexture => null;
 
     internal virtual Facing Facing => Facing.None;
@@ -48,10 +48,10 @@ public abstract class Renderer : Component
     /// <summary>Whether the vertices are already in world space.</summary>
     internal virtual bool IsInWorldSpace => false;
 
-    /// <summary>Static shadows are only redrawn after a change. True if the object or one of its parents is marked as static.</summary>
+    /// <summary>True if the object or one of its parents is marked as static. Its shadow is then stored, and only drawn again after a change.</summary>
     internal virtual bool HasStaticShadow => isStatic;
 
-    /// <summary>Whether nothing has changed for a while. Movement is only noticed when <see cref="WorldBounds"/> is read.</summary>
+    /// <summary>True if nothing has changed for a while. Movement is only detected when <see cref="WorldBounds"/> is read.</summary>
     private protected bool IsAtRest => Clock.Time >= restTime;
 
     /// <summary>Bounds in world space. They have no size while the renderer is disabled.</summary>
@@ -70,8 +70,8 @@ public abstract class Renderer : Component
     }
 
     /// <summary>
-    /// Returns whether this renderer is drawn over another transparent one in the same image. The sorting layer decides, then the order, then which one is
-    /// nearer, then which one is newer.
+    /// Returns whether this renderer is drawn over another transparent one in the same image. The sorting layers are compared first, then the sorting orders.
+    /// If these are equal, the nearer renderer is drawn over the other one or, at the same distance, the newer one.
     /// </summary>
     /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
@@ -88,8 +88,8 @@ public abstract class Renderer : Component
     // ---- Materials ----
 
     /// <summary>
-    /// Materials that are shared with other renderers: changing one changes it for all. Each material beyond the number of mesh parts draws the whole mesh
-    /// once more.
+    /// The materials, which can be shared with other renderers: changing one affects all of them. If there are more materials than mesh parts, each additional
+    /// material draws the whole mesh once more.
     /// </summary>
     public Material[] SharedMaterials
     {
@@ -106,7 +106,7 @@ public abstract class Renderer : Component
         set => SharedMaterials = WithFirst(value);
     }
 
-    /// <summary>The renderer's own materials, copied on first access.</summary>
+    /// <summary>The renderer's own materials. They are copied from the shared ones on first access.</summary>
     public Material[] Materials
     {
         get
@@ -174,10 +174,10 @@ public sealed class MeshFilter : Component
 {
     private Mesh? ownMesh;
 
-    /// <summary>The mesh that is shared with other objects: changing it changes it for all.</summary>
+    /// <summary>The mesh, which can be shared with other objects: changing it affects all of them.</summary>
     [Authored] public Mesh? SharedMesh { get; set { field = value; ownMesh = null; } }
 
-    /// <summary>The object's own mesh, copied on first access.</summary>
+    /// <summary>The object's own mesh. It is copied from the shared one on first access.</summary>
     public Mesh? Mesh
     {
         get => ownMesh ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
@@ -195,6 +195,6 @@ public class MeshRenderer : Renderer
 
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
-    /// <summary>Also true for objects at rest, such as most props that the player could push.</summary>
+    /// <summary>Also true for objects that haven't moved for a while, such as most props, even if the player could push them.</summary>
     internal override bool HasStaticShadow => base.HasStaticShadow || IsAtRest;
 }

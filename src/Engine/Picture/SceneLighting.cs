@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The lighting of a stage. If several are enabled, the one enabled last is used. Affects only perspective cameras; orthographic ones have a default light
-/// without shadows, haze and blur.
+/// The lighting of a stage. If there are several components, the one that was enabled last is used. Only affects perspective cameras. Orthographic cameras
+/// have a default light without shadows, haze and blur.
 /// </summary>
 public sealed class SceneLighting : Component
 {

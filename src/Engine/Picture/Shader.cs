@@ -66,7 +66,7 @@ public sealed class Shader : Asset
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
-    /// <summary>Marks the area of an object, so that its <see cref="OutlineFill"/> is only visible around it.</summary>
+    /// <summary>Marks the area that an object covers. <see cref="OutlineFill"/> is not drawn there, so it is only visible around the object.</summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);

@@ -1,30 +1,33 @@
 namespace Engine;
 
-/// <summary>How visible an object is that may block the view of the camera's target.</summary>
+/// <summary>The visibility of an object that may be between the camera and its target.</summary>
 /// <param name="Opacity">Opacity of the whole object, from 0 to 1.</param>
-/// <param name="HasHole">Whether there is also a hole around the line of sight.</param>
+/// <param name="HasHole">Whether the object also has a hole around the line of sight.</param>
 public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 {
     public static readonly OccluderVisibility Full = new(1, false);
 }
 
 /// <summary>
-/// The line of sight from the camera to a target, and what happens to objects that block it. Walls, roofs and treetops get a soft round hole. Objects on a
-/// stem, such as lamps, poles and trees, fade out with everything they carry: with a hole, parts of them would hang in the air. Characters are not cut away.
+/// The line of sight from the camera to a target. Determines how objects that block it become transparent. Walls, roofs and treetops get a soft round hole.
+/// Objects on a stem, such as lamps, poles and trees, fade out as a whole, because a hole would leave parts of them hanging in the air. Characters stay
+/// visible.
 /// </summary>
 public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3 Center, float Radius, LayerMask Through)
 {
-    private const float MinHoleWidth = 0.7f;                // metres; a hole would only break narrower objects apart
+    private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole, because it would break them apart
     private const float MinTargetDistance = 0.5f;           // metres; objects closer to the target than this are beside it, not in front of it
     // An object on a stem is at most this wide, in metres, and at least this many times as high as wide.
     private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
-    private const float StemVerticalMargin = 4;             // metres; what a stem carries fades with it, even if it is this far above or below the line of sight
+    // Metres. All parts of an object on a stem fade together, even if they are this far above or below the line of sight.
+    private const float StemVerticalMargin = 4;
 
     private static readonly List<MeshRenderer> renderers = [];
 
     public OccluderVisibility Of(Renderer renderer, in Box bounds)
     {
-        if (renderer is not MeshRenderer || !Through.Has(renderer.Object.Layer) || !IntersectsSightline(bounds, StemVerticalMargin) || renderer.Transform.IsChildOf(Target)) return OccluderVisibility.Full;        // what the target carries stays visible, too
+        // Whatever the target carries stays visible, too.
+        if (renderer is not MeshRenderer || !Through.Has(renderer.Object.Layer) || !IntersectsSightline(bounds, StemVerticalMargin) || renderer.Transform.IsChildOf(Target)) return OccluderVisibility.Full;
         float opacity = 1;
         if (renderer.Object.InParents<Collider>() is { } collider)
         {
@@ -62,7 +65,10 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
 
     // ---- Objects on a stem ----
 
-    /// <summary>Returns the slender collider that carries an object, or null. Searches the parents: what a stem carries can have its own collider.</summary>
+    /// <summary>
+    /// Returns the slender collider of the stem that an object belongs to, or null. Also searches the parents, because an object on a stem can have its own
+    /// collider.
+    /// </summary>
     private static Collider? FindStem(Collider collider)
     {
         for (var t = collider.Transform; t is not null; t = t.Parent)
@@ -70,7 +76,7 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
         return null;
     }
 
-    /// <summary>Returns the opacity of a stem and everything on it. All parts fade alike, and gradually while the target walks past.</summary>
+    /// <summary>Returns the opacity of a stem and everything on it. It is the same for all parts, and changes gradually while the target walks past.</summary>
     private float StemOpacity(Collider stem)
     {
         Vector3 sightline = Center - Eye, center = stem.Bounds.Center;

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A mesh that is deformed by bones. The bones are objects with the names from the mesh, below the nearest parent that has them. Manes and clothes are
-/// attached below a body and follow its bones; on their own they keep their shape.
+/// A mesh that is deformed by bones. The bones are objects with the names that are stored in the mesh, below the nearest parent that contains them. Manes and
+/// clothes are attached below a body, and follow the bones of this body. Without a body they keep their shape.
 /// </summary>
 public sealed class SkinnedRenderer : Renderer
 {
@@ -11,7 +11,7 @@ public sealed class SkinnedRenderer : Renderer
     private Rig? rig;
 
     [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>Where to search for the bones. If null, the parents of this object are searched.</summary>
+    /// <summary>The object below which the bones are searched. If null, the parents of this object are tried one after the other.</summary>
     [Authored] public Transform? Root { get; set; }
 
     public override Mesh? DrawnMesh => Mesh is { IsGone: false } mesh ? mesh : null;

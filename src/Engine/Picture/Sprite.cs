@@ -7,13 +7,14 @@ public sealed class Sprite : Asset
     [Authored] public Rect Rect { get; set; }
     [Authored] public Vector2 Pivot { get; set; } = new(0.5f);
     [Authored] public float PixelsPerUnit { get; set; } = 1;
-    /// <summary>Left, bottom, right, top: the edges that keep their size when the sprite is stretched.</summary>
+    /// <summary>Widths of the left, lower, right and upper border, in pixels. The borders keep their size when the sprite is stretched.</summary>
     [Authored] public Vector4 Border { get; set; }
     /// <summary>
-    /// Left, bottom, right, top: how far the sprite extends beyond the rectangle in which it is displayed, for example with a shadow. Also part of the border.
+    /// How far the sprite extends beyond the left, lower, right and upper edge of the rectangle in which it is displayed, in pixels. Used for shadows, for
+    /// example. The border includes this margin.
     /// </summary>
     [Authored] public Vector4 Margin { get; set; }
-    /// <summary>Edges and centre are tiled instead of stretched.</summary>
+    /// <summary>True if the edges and the centre are tiled instead of stretched.</summary>
     [Authored] public bool Repeats { get; set; }
 
     /// <summary>Creates a sprite that shows a whole texture.</summary>

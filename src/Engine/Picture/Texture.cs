@@ -9,17 +9,17 @@ public enum TextureWrap { Clamp, Repeat }
 /// An image in memory, whose first pixel is the lower left one. Renderers check <see cref="Version"/> for changes. A destroyed texture is drawn white.
 /// </summary>
 /// <remarks>
-/// The pixels of an image file are released as soon as the GPU has a copy. Accessing them reads the file again, and after that they stay. The GPU copy of
-/// a large texture is released, too, if it hasn't been drawn for a while.
+/// The pixels of an image file are released as soon as the GPU has a copy. Accessing <see cref="Pixels"/> reads the file again, and then keeps the pixels in
+/// memory. The GPU copy of a large texture is released, too, if it hasn't been drawn for a while.
 /// </remarks>
 public class Texture : Asset
 {
-    private const int LargeSize = 1 << 16;                  // pixels
+    private const int LargeSize = 1 << 16;                  // number of pixels from which a texture counts as large
 
     private static readonly List<WeakReference<Texture>> largeTextures = [];
 
     private Color32[]? pixels;
-    private Func<DecodedImage>? reload;                     // null once the pixels may have been changed
+    private Func<DecodedImage>? reload;                     // reads the image file again; null if there is none, or if the pixels may have been changed
     private BitArray? opaquePixels;
 
     static Texture() => Statics.Resetting += largeTextures.Clear;
@@ -41,7 +41,7 @@ public class Texture : Asset
         }
     }
 
-    /// <summary>Unlike <see cref="Pixels"/>, this lets the texture release the pixels again.</summary>
+    /// <summary>The pixels, only for reading. Unlike <see cref="Pixels"/>, this allows the texture to release them again later.</summary>
     internal ReadOnlySpan<Color32> ReadOnlyPixels
     {
         get
@@ -64,7 +64,7 @@ public class Texture : Asset
         Apply();
     }
 
-    /// <summary>Marks the pixels as changed, so that the next frame shows it.</summary>
+    /// <summary>Marks the pixels as changed, so that the next frame shows the change.</summary>
     public void Apply() => Version++;
 
     public void SetPixels(ReadOnlySpan<Color32> all)
@@ -88,7 +88,7 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (opaquePixels is not null) return opaquePixels[index];
-        return reload is not null || ReadOnlyPixels[index].A > 127;     // an image file without transparent pixels
+        return reload is not null || ReadOnlyPixels[index].A > 127;     // an image file without a list of opaque pixels has no transparent ones
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];
@@ -152,7 +152,7 @@ public class Texture : Asset
         if (reload is not null) pixels = null;
     }
 
-    /// <summary>Set whenever the texture is drawn.</summary>
+    /// <summary>True if the texture was drawn since the last call of <see cref="ReleaseUndrawn"/>.</summary>
     internal bool WasDrawn { private get; set; } = true;
 
     /// <summary>Releases large textures that can be read again and were not drawn since the last call. Returns whether there were any.</summary>
@@ -176,7 +176,9 @@ public class Texture : Asset
 }
 
 /// <summary>The pixels of an image file. Can be read on any thread.</summary>
-/// <param name="OpaquePixels">Null if all pixels are opaque. Hit tests need this long after the pixels have been released.</param>
+/// <param name="OpaquePixels">
+/// Defines for each pixel whether it is more opaque than transparent. Null if all are opaque. Hit tests need this even after the pixels have been released.
+/// </param>
 internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, BitArray? OpaquePixels = null)
 {
     /// <summary>Larger images are rejected before memory is allocated, because a small file can claim any size.</summary>
@@ -202,7 +204,7 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
         return new(width, height, pixels, codec.Info.IsOpaque ? null : FindOpaquePixels(pixels));
     }
 
-    /// <summary>Applies the orientation in which a phone was held when it took the photo. The file stores it separately.</summary>
+    /// <summary>Rotates and flips a photo so that it is upright. Phones don't rotate the pixels of a photo, but store how they were held.</summary>
     private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin orientation)
     {
         bool isRotated = orientation >= SKEncodedOrigin.LeftTop;
@@ -226,7 +228,9 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
         return new BitArray(words);
     }
 
-    /// <summary>Flips the image, because files begin with the top row. Works in place, because a second large array would remain in memory for long.</summary>
+    /// <summary>
+    /// Flips the image, because files begin with the top row. Works in place, because a second large array would remain in memory for a long time.
+    /// </summary>
     private static void FlipVertically(Span<Color32> pixels, int width)
     {
         var row = new Color32[width];

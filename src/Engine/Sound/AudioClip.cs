@@ -3,8 +3,8 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A sound. Its length is known as soon as it is loaded. Most of the sounds that a stage loads are never played, so a clip is decoded only when it is first
-/// played, which takes a thousandth of its length. Long clips are opened immediately, on another thread.
+/// A sound. Its length is known as soon as it is loaded. Most of the sounds that a stage loads are never played, so a clip is only decoded when it is first
+/// played. That takes a thousandth of its length. Long clips are already opened while they are loaded, on another thread.
 /// </summary>
 public sealed class AudioClip : Asset
 {
@@ -12,7 +12,7 @@ public sealed class AudioClip : Asset
     private Task<Recording>? reading;
 
     public int Channels { get; private set; }
-    /// <summary>Samples a second.</summary>
+    /// <summary>Samples per second.</summary>
     public int Frequency { get; private set; }
     /// <summary>The number of samples in each channel.</summary>
     public int Samples { get; private set; }
@@ -49,7 +49,7 @@ public sealed class AudioClip : Asset
         {
             reading ??= Task.Run(read);
             if (FrameLoop.WaitsForWork) reading.Wait();
-            if (reading.IsCompleted) SetFormat(reading.Result);                 // a broken file becomes an empty recording
+            if (reading.IsCompleted) SetFormat(reading.Result);                 // if the file is broken, the result is an empty recording
             return reading;
         }
     }

@@ -29,7 +29,7 @@ public sealed class AudioListener : Component
         var offset = position - listener.Transform.Position;
         float distance = offset.Length();
         float volume = distance <= near ? 1 : distance >= far ? 0 : (far - distance) / (far - near);
-        // Constant-power panning. Even a sound from the side can still be heard on both sides.
+        // Constant-power panning. The factor 0.8 keeps a sound from the side audible on both sides.
         float pan = distance < 1e-4f ? 0 : 0.8f * Vector3.Dot(offset, listener.Transform.Right) / distance;
         return (volume * MathF.Sqrt(1 - pan), volume * MathF.Sqrt(1 + pan));
     }

@@ -12,7 +12,7 @@ public static class AudioOutput
     private static readonly List<IAudioFilter> foundFilters = [];
     private static readonly float[] discarded = new float[2 * Mixer.BlockFrames];
     private static Mixer mixer = new();
-    private static double pendingSeconds;                   // sound that the frame loop still has to pull
+    private static double pendingSeconds;                   // seconds of sound that the frame loop still has to pull
 
     static AudioOutput() => Statics.Resetting += Reset;
 
@@ -23,8 +23,8 @@ public static class AudioOutput
     public static float Gain { get; set; } = 1;
 
     /// <summary>
-    /// True if sounds can be heard while another program has the focus. If false, they are muted then, but continue to play, so that code that waits for their
-    /// end continues.
+    /// True if sounds can be heard while another program has the focus. If false, sounds are muted during that time. They continue to play, so that code that
+    /// waits for the end of a sound is not held up.
     /// </summary>
     public static bool IsHeardInBackground { get; set; }
 
@@ -57,7 +57,7 @@ public static class AudioOutput
         for (; pendingSeconds >= Mixer.BlockSeconds; pendingSeconds -= Mixer.BlockSeconds) mixer.Pull(discarded);
     }
 
-    /// <summary>Returns the active filters on an object. This is the current array if nothing has changed.</summary>
+    /// <summary>Returns the active filters on an object. If they are still the same, returns the current array, which avoids an allocation.</summary>
     internal static IAudioFilter[] FiltersOn(SceneObject o, IAudioFilter[] current)
     {
         foundFilters.Clear();

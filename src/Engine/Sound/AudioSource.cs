@@ -1,14 +1,14 @@
 namespace Engine;
 
 /// <summary>
-/// Plays a clip, and any number of one-shot sounds. After a pause, <see cref="Play()"/> continues at the same position. After a stop or at the end of the clip,
-/// it begins at the start, or at the position that has been set since. A disabled source is silent.
+/// Plays a clip, and any number of one-shot sounds. After a pause, <see cref="Play()"/> continues at the same position. Otherwise it begins at the start of the
+/// clip, unless another position has been set. A disabled source is silent.
 /// </summary>
 public sealed class AudioSource : Component
 {
     private readonly Voice voice = new() { Group = AudioGroup.Default };
     private readonly List<Playback> oneShots = [];
-    private Playback? playback;                              // of the clip, playing or paused
+    private Playback? playback;                              // playback of the clip, which may be paused
     private int start;                                      // position at which the next playback begins, in samples
 
     [Authored]
@@ -179,7 +179,7 @@ public sealed class AudioSource : Component
 
     // ---- Updates, once a frame while anything is playing ----
 
-    /// <summary>Passes the current volume, pitch and filters to the mixer. Returns false once nothing is left to play.</summary>
+    /// <summary>Passes the current volume, pitch and filters to the mixer. Returns false if nothing is left to play.</summary>
     internal bool UpdateVoice()
     {
         float volume = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = volume, right = volume;

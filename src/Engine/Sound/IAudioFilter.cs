@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A component that modifies sound: that of the first audio source on the same object. On the object of the listener, it modifies everything that is heard,
-/// unless there is also a source.
+/// A component that modifies sound. On an object with audio sources, it modifies the first of them. On the object of the listener, it modifies everything
+/// that is heard, unless this object also has a source.
 /// </summary>
 public interface IAudioFilter
 {

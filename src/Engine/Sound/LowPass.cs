@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Removes high frequencies, as a door or water does. Fades in when it is enabled, and out when it is disabled.</summary>
+/// <summary>Removes high frequencies, as if the sound came through a door or water. Fades in when it is enabled, and out when it is disabled.</summary>
 public sealed class LowPass : Component, IAudioFilter
 {
     private FilterState left, right;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The decoded content of a clip: 16-bit samples, or silence. A long recording keeps only its beginning, and is decoded while it plays.</summary>
+/// <summary>The decoded content of a clip: 16-bit samples, or silence. Of a long one, only the beginning is kept. The rest is decoded while it plays.</summary>
 public sealed class Recording
 {
     public static readonly Recording Empty = Silence(0, 1, AudioClock.SampleRate);
@@ -26,8 +26,8 @@ public sealed class Recording
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
 
     /// <summary>
-    /// Creates a long recording, which is decoded while it plays. Its first second is kept in memory. While it plays, even a busy machine has enough time to
-    /// decode the next part.
+    /// Creates a long recording, which is decoded during playback. Only its first second is kept in memory. While this second is playing, even a busy machine
+    /// has enough time to decode the next part.
     /// </summary>
     /// <param name="open">Opens another reader. Each playback needs its own.</param>
     internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)

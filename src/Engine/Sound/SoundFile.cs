@@ -18,8 +18,8 @@ public sealed class SoundFile
     private const int MaxFrequency = 192_000;               // samples per second
 
     private readonly ContentFile file;
-    private readonly byte[] bytes;                          // of the file, which is much smaller than the decoded samples
-    private Recording? decoded;                             // set if the file was decoded while loading, until Decode returns it
+    private readonly byte[] bytes;                          // content of the file, which is much smaller than the decoded samples
+    private Recording? decoded;                             // result of decoding the file while loading; null after Decode has returned it
 
     public string Name => Path.GetFileName(file.Path);
     /// <summary>A silent recording with the format and length of the sound.</summary>
@@ -36,7 +36,7 @@ public sealed class SoundFile
         var outline = ReadOutline(bytes);
         if (outline is null) Log.Error($"{file}: not a complete Ogg Vorbis file; the sound is silent");
         var sound = new SoundFile(file, bytes, outline ?? Recording.Empty);
-        // Open music on the loading thread already. Otherwise the whole game would stop for a moment when it is played.
+        // Open music now, on the loading thread. Otherwise the whole game would stop for a moment when the music begins to play.
         if (sound.IsLong && !FrameLoop.IsMainThread) sound.decoded = sound.Decode();
         return sound;
     }

@@ -12,11 +12,11 @@ internal readonly record struct Chunk(long At, int Size);
 /// </summary>
 internal sealed class AviReader
 {
-    private const int MaxChunks = 1_000_000;                // nine hours of video
+    private const int MaxChunks = 1_000_000;                // enough for nine hours of video
 
     private readonly Stream file;
     private readonly byte[] head = new byte[56];
-    private readonly List<VideoTrack?> streams = [];        // null for the video stream
+    private readonly List<VideoTrack?> streams = [];        // the sound track of each stream, or null for the video
     private int videoStream = -1, chunks;
     private string streamKind = "";
 
@@ -67,7 +67,8 @@ internal sealed class AviReader
                 break;
             case "strf" when chunk.Size >= 16:
                 Read(chunk.At);
-                if (streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));     // a negative height defines the order of the rows
+                // The sign of the height only defines the order of the rows.
+                if (streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));
                 if (streamKind != "auds") break;
                 if (head[0] != 1 || head[14] != 16 || head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("only uncompressed 16-bit sound is supported");
                 Tracks.Add(new VideoTrack { Channels = head[2], Frequency = Number(4) });

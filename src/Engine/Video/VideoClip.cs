@@ -75,6 +75,6 @@ public sealed class VideoTrack
     /// <summary>A code of three letters, such as "ger". Empty if the video doesn't specify the language.</summary>
     public string Language { get; internal set; } = "";
     public int Channels { get; internal init; }
-    /// <summary>Samples a second.</summary>
+    /// <summary>Samples per second.</summary>
     public int Frequency { get; internal init; }
 }

@@ -15,7 +15,7 @@ public sealed class VideoPlayer : Component
 {
     /// <summary>A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is false.</summary>
     private const double MaxDelay = 0.25;
-    /// <summary>Maximum difference between sound and picture in seconds. A larger one is noticeable, so they are synchronized again.</summary>
+    /// <summary>Maximum difference between sound and picture, in seconds. A larger difference is noticeable, so they are then synchronized again.</summary>
     private const double MaxDrift = 0.1;
 
     private readonly VideoSound sound = new();
@@ -38,7 +38,7 @@ public sealed class VideoPlayer : Component
     [Authored] public bool Looping { get; set; }
     /// <summary>True if a late video drops frames to catch up, instead of showing all of them.</summary>
     [Authored] public bool SkipOnDrop { get; set; }
-    /// <summary>True if playback begins with the first frame, however long preparing takes. Otherwise the video skips the time that has passed.</summary>
+    /// <summary>True if playback begins with the first frame, however long preparing takes. Otherwise the video skips the time that this has taken.</summary>
     [Authored] public bool WaitForFirstFrame { get; set; } = true;
     /// <summary>True if <see cref="FrameReady"/> is raised for every frame, and not only for the first one.</summary>
     [Authored] public bool SendFrameReady { get; set; }
@@ -70,13 +70,13 @@ public sealed class VideoPlayer : Component
     /// <summary>The visible frame. The texture gets the size of the video with the first frame.</summary>
     public Texture Texture { get; } = new();
 
-    /// <summary>The current position in seconds. Setting it also works before playback, and always raises <see cref="SeekCompleted"/> later.</summary>
+    /// <summary>The current position in seconds. It can also be set before playback begins. <see cref="SeekCompleted"/> is raised later in any case.</summary>
     public double Time
     {
         get => time;
         set
         {
-            // If another video has been selected, its length is not known yet.
+            // If another video has been selected, its length is not known yet, so the time can't be limited.
             time = Math.Clamp(value, 0, openClip is not null && Equals(openSource, SelectedSource) ? openClip.Length : double.MaxValue);
             isSeekPending = isSeekEventPending = true;
             if (IsPlaying) BeginSound();
@@ -87,7 +87,7 @@ public sealed class VideoPlayer : Component
 
     [Authored] public VideoRenderMode Mode { get; set; } = VideoRenderMode.MaterialOverride;
     [Authored] public VideoAspect Aspect { get; set; } = VideoAspect.FitInside;
-    /// <summary>The camera that shows the video, if the mode is one of its planes.</summary>
+    /// <summary>The camera that shows the video if <see cref="Mode"/> is one of the two camera planes.</summary>
     [Authored] public Camera? Camera { get; set; }
     [Authored] public float CameraAlpha { get; set; } = 1;
     [Authored] public RenderTexture? Target { get; set; }
@@ -107,7 +107,7 @@ public sealed class VideoPlayer : Component
 
     [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }
 
-    /// <summary>If this is 0, the video is silent.</summary>
+    /// <summary>If this is 0, the video is silent. All other values have the same effect.</summary>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
     /// <summary>Selects a track, and plays it through an audio source. Volume, mute, filters and pause of the source then also apply to the video.</summary>
@@ -173,7 +173,7 @@ public sealed class VideoPlayer : Component
             Log.Warning($"VideoPlayer \"{Name}\" is disabled, so it plays nothing; enable it first", this);
             return;
         }
-        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // raises an error if there is no video
+        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // if no video is set, this raises an error
         if (!wantsToPlay) playCallTime = AudioClock.Dsp;
         wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();
@@ -236,7 +236,8 @@ public sealed class VideoPlayer : Component
     private void Begin()
     {
         if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - playCallTime) * Speed;
-        if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);  // a video that was moved to its end while paused must end, not restart
+        // Playing a finished video again starts it at the beginning. But a video that was moved to its end while paused has to end when it is resumed.
+        if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);
         isStartEventPending = !hasStarted || !IsPaused;
         hasStarted = IsPlaying = true;
         IsPaused = false;
@@ -300,7 +301,8 @@ public sealed class VideoPlayer : Component
         int due = (int)Math.Min(time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
         if (isSeekPending)
         {
-            (isSeekPending, isSeeking) = (false, true);      // only once: when a slow game has decoded this frame, the video has already moved on
+            // Seek only once. On a slow machine, the video has already moved on when the frame is decoded, so it would seek again and again.
+            (isSeekPending, isSeeking) = (false, true);
             if (frameReader.Frame != due)
             {
                 frameReader.Begin(due);

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Calls its listeners when it is clicked, or when Enter is pressed while it is selected.</summary>
 public class Button : Selectable, IPointerClickHandler, ISubmitHandler
 {
-    /// <summary>Called on each click. The whole list can also be removed and put back later.</summary>
+    /// <summary>Called on each click. To suspend all listeners for a while, replace the list and restore it later.</summary>
     [Authored] public virtual Listeners Click { get; set; } = new();
 
     public virtual void OnPointerClick(PointerEvent e)

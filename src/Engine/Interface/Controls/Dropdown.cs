@@ -24,7 +24,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         {
             field = value;
             if (!IsInScene) return;
-            SetWithoutNotice(Value);                         // the value may be out of range now
+            SetWithoutNotice(Value);                         // the value may be out of range for the new options
             RefreshShownValue();
         }
     } = [];
@@ -43,7 +43,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     private void Set(int to, bool notify)
     {
-        if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // not while loading: the options may follow after the value
+        // While the object is being loaded, the value may be set before the options.
+        if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);
         if (to == value) return;
         value = to;
         RefreshShownValue();
@@ -96,9 +97,9 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         list.SetActive(true);
         Fill(copy);
 
-        // Show the list above everything else. An invisible button below it takes all other clicks and closes the list.
+        // Show the list in front of everything else. An invisible button behind it receives all other clicks and closes the list.
         clickBlocker = CreateClickBlocker(canvas);
-        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // its size must not depend on the parent's size any more
+        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // fixes the size, which would otherwise change with the new parent
         copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
         Layout.RebuildNow(copy);

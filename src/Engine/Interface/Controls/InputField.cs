@@ -16,7 +16,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     [Authored] public virtual Graphic? Placeholder { get; set; }
     /// <summary>Maximum number of characters, or 0 for no limit.</summary>
     [Authored] public virtual int CharacterLimit { get; set; }
-    /// <summary>Called after each change of the text, also if code has changed it.</summary>
+    /// <summary>Called after each change of the text, whether by the player or by code.</summary>
     [Authored] public virtual Listeners<string> Changed { get; set; } = new();
     [Authored] public virtual Listeners<string> EndEdit { get; set; } = new();
 

@@ -7,7 +7,7 @@ public enum ScrollMovement { Unrestricted, Elastic, Clamped }
 /// <remarks>Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.</remarks>
 public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
 {
-    private const float MinSpeed = 1;                          // units a second; slower content stops
+    private const float MinSpeed = 1;                          // units per second; content that is slower stops
 
     private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, reportedPosition;
     private Rect reportedBounds;
@@ -25,7 +25,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual float Elasticity { get; set; } = 0.1f;
     /// <summary>True if the content keeps moving after a drag.</summary>
     [Authored] public virtual bool Inertia { get; set; } = true;
-    /// <summary>The part of its speed that moving content still has after one second, from 0 to 1.</summary>
+    /// <summary>The fraction of its speed that gliding content still has after one second, from 0 to 1.</summary>
     [Authored] public virtual float Deceleration { get; set; } = 0.135f;
     [Authored] public virtual float ScrollSensitivity { get; set; } = 40;
     [Authored] public virtual Scrollbar? HorizontalScrollbar { get; set; }
@@ -85,7 +85,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
-        Layout.Flush();                                       // rows may have been added in this frame
+        Layout.Flush();                                       // updates the size of the content, if rows were added in this frame
         var (content, view) = (Bounds, View.Rect);
         float hidden = content.Size[axis] - view.Size[axis];
         if (hidden <= 0.01f) return;
@@ -94,7 +94,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
         velocity[axis] = 0;
-        // A drag in progress continues from the new position. The jump must not count as a movement of the finger.
+        // Let a drag in progress continue from the new position, and exclude this jump from the velocity.
         var jump = Content.AnchoredPosition - before;
         dragStartContentPosition += jump;
         lastContentPosition += jump;
@@ -103,7 +103,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private void MoveContent(Vector2 step)
     {
         if (step == Vector2.Zero) return;
-        // The step is in units of the viewport. The parent of the content may have another scale.
+        // The step is in units of the viewport, but the anchored position is in units of the content's parent, which may have another scale.
         var content = Content!;
         if (content.ParentRect is { } parent && parent != View)
         {
@@ -152,11 +152,14 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         velocity = Vector2.Zero;
     }
 
-    /// <summary>Returns how far elastic content follows a drag beyond its end. It follows less and less, and never farther than the size of the view.</summary>
+    /// <summary>
+    /// Returns how far elastic content moves beyond its end in a drag. The farther the pointer moves, the less the content follows. It never moves farther than
+    /// the size of the view.
+    /// </summary>
     private static float RubberBand(float over, float viewSize) =>
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
-    /// <summary>Returns the offset that brings the content back to its end, if this step would move it beyond the end.</summary>
+    /// <summary>Returns the offset that moves the content back to its end, if this step would move it too far. Otherwise returns zero.</summary>
     private Vector2 Overshoot(Vector2 step)
     {
         var (content, view) = (Bounds, View.Rect);

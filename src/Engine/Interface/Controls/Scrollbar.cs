@@ -22,7 +22,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         }
     }
 
-    /// <summary>The part of the content that is visible, from 0.05 to 1. This is also the length of the handle.</summary>
+    /// <summary>The fraction of the content that is visible, from 0.05 to 1. The handle takes up the same fraction of the track.</summary>
     [Authored] public virtual float Size
     {
         get => size;

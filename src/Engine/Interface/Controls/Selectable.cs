@@ -112,7 +112,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
-    /// <summary>Raised whenever a state is shown, for other components that change their look with the control.</summary>
+    /// <summary>Raised whenever the control shows a state, so that other components can change their look, too.</summary>
     public event Action<SelectionState>? StateShown;
 
     protected void Show(bool instant = false)
@@ -126,7 +126,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         Guard.Raise(StateShown, state);
     }
 
-    /// <summary>Shows a state on the target graphic. Derived controls can override it to change more than that.</summary>
+    /// <summary>Shows a state on the target graphic. Derived controls can override this method to change other things as well.</summary>
     protected virtual void DoState(SelectionState state, bool instant)
     {
         if (IsMissing(TargetGraphic)) return;

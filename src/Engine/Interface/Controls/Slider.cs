@@ -16,7 +16,10 @@ internal static class SlideDirections
     }
 }
 
-/// <summary>A handle on a track, which is dragged to set a number. The anchors of the handle and of the fill follow the value within their parents.</summary>
+/// <summary>
+/// A handle on a track, which is dragged to set a number. Changing the number moves the anchors of the handle and of the fill, so both stay in the right place
+/// when their parents are resized.
+/// </summary>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
@@ -47,7 +50,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void Set(float to, bool notify)
     {
         if (float.IsNaN(to)) return;
-        if (IsInScene) to = ClampToRange(to);                  // while a file is being read, the limits may follow after the value
+        if (IsInScene) to = ClampToRange(to);                  // while the object is being loaded, the value may be set before the limits
         if (value == to) return;
         value = to;
         ShowValue();
@@ -109,7 +112,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
         NormalizedValue = Math.Clamp(IsReversed ? 1 - position : position, 0, 1);
     }
 
-    /// <summary>Arrow keys along the track change the value. The other two select the next control.</summary>
+    /// <summary>The two arrow keys that point along the track change the value. The other two select the next control.</summary>
     public override void OnMove(MoveEvent e)
     {
         bool isAlong = e.Direction != MoveDirection.None && (e.Direction is MoveDirection.Left or MoveDirection.Right) == (Axis == 0);

@@ -72,7 +72,9 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     }
 }
 
-/// <summary>Keeps at most one of its toggles on. Also keeps at least one on, unless all are allowed to be off.</summary>
+/// <summary>
+/// Allows only one of its toggles to be on at a time. If <see cref="AllowAllOff"/> is false, this toggle can only be switched off by switching on another one.
+/// </summary>
 public class ToggleGroup : Component
 {
     private readonly List<Toggle> toggles = [];
@@ -84,8 +86,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. A view can switch one on before the toggles register here; then it takes precedence over a toggle that is on
-    /// in the content.
+    /// The toggle that was switched on last. Code can switch on a toggle before the toggles are enabled and register with the group. In that case, a toggle
+    /// that is on in the content is switched off when it registers.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

@@ -41,19 +41,19 @@ public record struct RayResult(
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
 
-    /// <summary>Returns whether this UI element is in front of another object under the same pointer, and so takes the touch away from it.</summary>
-    /// <param name="viewer">The camera that shows the other object, at this distance.</param>
+    /// <summary>Returns whether this UI element is in front of another object under the same pointer, and therefore receives the touch instead.</summary>
+    /// <param name="viewer">The camera that shows the other object. <paramref name="distance"/> is the distance of that object from the camera.</param>
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // UI that belongs to the other object, such as a label, doesn't cover it, unless it is part of a separate control.
+        // If this element is a child of the other object, such as its label, it only covers that object if it belongs to a control of its own.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
         var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
         if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(otherRenderer, viewer);
-        // An invisible touch area that is attached to the camera comes last: any UI element covers it.
+        // An invisible touch area that is attached to the camera is behind all UI elements, whatever its distance is.
         return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
     }
 }
@@ -95,7 +95,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     // ---- State of the gesture ----
 
     /// <summary>
-    /// True if a drag only begins after the pointer has moved some way from the press. To begin immediately, set it to false in
+    /// True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>. To begin immediately, set it to false in
     /// <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
     /// </summary>
     public bool UseDragThreshold { get; set; } = true;

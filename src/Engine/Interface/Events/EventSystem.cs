@@ -19,7 +19,7 @@ public class EventSystem : Component
 
     public EventSystem() => selectionData = new EventData(this);
 
-    /// <summary>The event system that was enabled last. Null while all are disabled, and then no pointer events are sent.</summary>
+    /// <summary>The event system that was enabled last. If all are disabled, this is null, and no pointer events are sent.</summary>
     public static EventSystem? Current { get; private set; }
 
     /// <summary>The distance in pixels that a pressed pointer must move before a drag begins.</summary>
@@ -76,7 +76,7 @@ public class EventSystem : Component
         var old = selected;
         selected = o;
         Events.Send(old, EventKind.Deselect, ResetSelectionData());
-        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData()); // unless the handler has selected another object
+        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData()); // unless a Deselect handler has selected another object
     }
 
     private EventData ResetSelectionData()
@@ -123,7 +123,7 @@ public class EventSystem : Component
     internal bool CanReach(SceneObject o) =>
         ScreenBounds.Of(o) is { } bounds && FirstHit(new PointerEvent(this) { Position = bounds.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
 
-    /// <summary>Returns whether a hit is in front of another one. The hits on a single canvas are already sorted.</summary>
+    /// <summary>Returns whether a hit is in front of another one. Always false for two hits on the same canvas, because these are already sorted.</summary>
     private static bool IsOver(in RayResult one, in RayResult other)
     {
         var (viewer, otherViewer) = (one.Raycaster?.Camera, other.Raycaster?.Camera);

@@ -7,7 +7,7 @@ public enum EventKind
     Scroll, Move, Select, Deselect, UpdateSelected, Submit, Cancel
 }
 
-// A component receives the events whose interfaces it implements.
+// A component receives an event by implementing the interface for it.
 
 public interface IPointerEnterHandler { void OnPointerEnter(PointerEvent e); }
 public interface IPointerExitHandler { void OnPointerExit(PointerEvent e); }
@@ -32,7 +32,9 @@ public static class Events
 {
     private static readonly Stack<List<Component>> listPool = new();
 
-    /// <summary>Calls every enabled handler on this object, but none on its parents. Returns false if there is none, or if the object is inactive.</summary>
+    /// <summary>
+    /// Calls every enabled handler on this object, but none on its parents. Returns false if the object has no handler for the event, or if it is inactive.
+    /// </summary>
     public static bool Send(SceneObject? to, EventKind kind, EventData data)
     {
         if (EngineObject.IsMissing(to) || !to.ActiveInHierarchy) return false;

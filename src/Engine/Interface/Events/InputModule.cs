@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap sends enter, down, up, click and exit. If a parent of the pressed object handles the drag, the pressed object receives up when the drag begins,
-/// and no click. A drag ends with drop, end drag, up and click.
+/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. If a parent of the pressed object handles drags, the pressed object
+/// receives PointerUp as soon as a drag begins, and no PointerClick. A drag ends with Drop, EndDrag, PointerUp and PointerClick.
 /// </remarks>
 public class InputModule : Component
 {
@@ -15,7 +15,7 @@ public class InputModule : Component
     private MoveEvent? move;
     private bool hasMouse;
 
-    /// <summary>While an arrow key is held, its event is repeated after the delay, and then at this rate.</summary>
+    /// <summary>How often the event of an arrow key is sent per second while the key is held. Repeating begins after <see cref="RepeatDelay"/>.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
     [Authored] public float RepeatDelay { get; set; } = 0.5f;
 
@@ -54,7 +54,8 @@ public class InputModule : Component
     private void ProcessTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;            // the touch belongs to another object
+        // Ignore a touch that has begun on another object.
+        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
         if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
@@ -67,7 +68,7 @@ public class InputModule : Component
 
     private void ProcessMouse(EventSystem system)
     {
-        // On a device without a mouse, no pointer may hover in the corner of the screen. So wait until the mouse has been moved or pressed.
+        // Without a mouse, the mouse position is (0, 0). Wait until the mouse is moved or pressed, or a pointer would hover over the corner of the screen.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
         var pointer = PointerOf(system, MouseId);
@@ -102,8 +103,8 @@ public class InputModule : Component
     }
 
     /// <summary>
-    /// Returns whether a pressed pointer has hardly moved. It then stays on the pressed object, even if this has moved away: tapping a button that is still
-    /// sliding into place presses that button.
+    /// Returns whether a pressed pointer has hardly moved. Such a pointer still counts as being over the pressed object, even if that object has moved away.
+    /// For example, tapping a button that is still sliding into place presses this button.
     /// </summary>
     private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position) =>
         pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
@@ -147,7 +148,7 @@ public class InputModule : Component
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
         (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapSeries.Count);
 
-        // Pressing another object deselects the current one. A control selects itself when it handles the press.
+        // Pressing anything else deselects the selected object. A control selects itself when it handles the press.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
         var pressHandler = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
         var dragHandler = Events.HandlerAbove(under, EventKind.Drag);
@@ -183,7 +184,7 @@ public class InputModule : Component
         if (isCanceled)
         {
             e.EligibleForClick = false;
-            Hover(e, null);                                  // before the release, because some controls treat a release above them as a tap
+            Hover(e, null);                                  // sends exit events first, because some controls treat a release inside them as a tap
         }
         if (e.Dragging)
         {

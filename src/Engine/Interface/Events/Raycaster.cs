@@ -42,7 +42,7 @@ public class CanvasRaycaster : Raycaster
 
     private static bool IsHit(Graphic graphic, Vector3 position) => CanBeHit(graphic) && graphic.IsHit(graphic.Transform.ToLocal(position).XY()) && IsUnobstructed(graphic, position);
 
-    /// <summary>Returns whether a position is within the touch margin of a graphic, and hits none of its neighbours.</summary>
+    /// <summary>Returns whether a position is within the touch margin of a graphic, and not on a neighbour that can be touched itself.</summary>
     private static bool IsHitByMargin(Graphic graphic, Vector3 position, IReadOnlyList<Graphic> all)
     {
         if (graphic.TouchMargin <= 0 || !CanBeHit(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY()) || !IsUnobstructed(graphic, position)) return false;
@@ -52,8 +52,8 @@ public class CanvasRaycaster : Raycaster
     }
 
     /// <summary>
-    /// Returns whether another graphic takes precedence in the touch margin of this one. That is the case if it can be pressed itself, and is not merely the
-    /// background of this one.
+    /// Returns whether another graphic takes precedence where it overlaps the touch margin of this graphic. That is the case if the other graphic can be
+    /// pressed itself, and is not merely the background of this one.
     /// </summary>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
         (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))

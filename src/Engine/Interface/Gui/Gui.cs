@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The size of an element. Values that are null depend on its content and style.</summary>
+/// <summary>The size of an element. Values that are null are determined by the content and style of the element.</summary>
 public readonly record struct GuiSize(float? Width = null, float? Height = null, bool? ExpandWidth = null, bool? ExpandHeight = null);
 
 /// <summary>
@@ -35,7 +35,7 @@ public static class Gui
     public static event Action? Drawing;
 
     public static GuiSkin Skin { get; set; } = new();
-    /// <summary>Tints everything that is drawn after this is set. White again at the start of each handler.</summary>
+    /// <summary>Tints everything that is drawn after this is set. Reset to white at the start of each handler.</summary>
     public static Color Color { get; set; } = Color.White;
     /// <summary>Moves and scales everything that is drawn after this is set. Reset at the start of each handler.</summary>
     public static Matrix4x4 Matrix { get; set; } = Matrix4x4.Identity;
@@ -121,10 +121,13 @@ public static class Gui
     public static void BeginVertical(GuiStyle? style = null, GuiSize size = default) => Begin(true, style, size);
     public static void EndVertical() => areas.Pop();
 
-    /// <summary>Begins a scroll view. Returns its new scroll position, which the mouse wheel and drags change. Pass infinity to scroll to the end.</summary>
+    /// <summary>
+    /// Begins a scroll view at a scroll position, and returns the new position after the mouse wheel and drags have changed it. Pass infinity to scroll to the
+    /// end.
+    /// </summary>
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {
-        // The size of the content doesn't matter: a scroll view takes the space that is free.
+        // Without a given size, a scroll view fills the free space. The size of its content has no influence on that.
         var rect = Begin(true, style, new GuiSize(size.Width ?? 0, size.Height ?? 0, size.ExpandWidth ?? size.Width is null, size.ExpandHeight ?? size.Height is null));
         if (isMeasuring) return position;
         var group = areas.Pop().Group;

@@ -38,7 +38,9 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
         return group;
     }
 
-    /// <summary>Returns the rectangle of the next entry, in the order in which they were added. Empty after the last one.</summary>
+    /// <summary>
+    /// Each call returns the rectangle of the next entry, in the order in which the entries were added. After the last one, the rectangle is empty.
+    /// </summary>
     public Rect NextRect() => next < entries.Count ? entries[next++].Bounds : default;
 
     public GuiGroup TakeGroup() => next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);

@@ -11,7 +11,7 @@ public sealed class GuiStyle
     public FontStyle FontStyle { get; set; }
     public bool RichText { get; set; } = true;
     public bool WordWrap { get; set; }
-    /// <summary>True if the element takes free space of the group that it is in.</summary>
+    /// <summary>True if the element is widened to fill the free space of its group.</summary>
     public bool StretchWidth { get; set; }
     public bool StretchHeight { get; set; }
     public Padding Padding { get; set; } = new(6, 6, 3, 3);

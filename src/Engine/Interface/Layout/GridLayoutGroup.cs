@@ -21,7 +21,7 @@ public class GridLayoutGroup : LayoutGroup
         {
             GridConstraint.FixedColumnCount => ConstraintCount,
             GridConstraint.FixedRowCount => RowsOf(count, ConstraintCount),
-            _ => (int)MathF.Ceiling(MathF.Sqrt(count))                          // prefers a square
+            _ => (int)MathF.Ceiling(MathF.Sqrt(count))                          // about as many columns as rows
         };
         int minColumns = Constraint == GridConstraint.Flexible ? Math.Min(1, count) : columns;
         SetInput(LengthOf(minColumns, 0), LengthOf(columns, 0), -1, 0);
@@ -33,7 +33,7 @@ public class GridLayoutGroup : LayoutGroup
         SetInput(height, height, -1, 1);
     }
 
-    /// <summary>Sets the widths only. The cells are positioned together with the heights, when the group has its final size.</summary>
+    /// <summary>Sets only the widths. <see cref="SetLayoutVertical"/> positions the cells, because the group has its final size by then.</summary>
     public override void SetLayoutHorizontal()
     {
         foreach (var child in Children) SetChild(child, 0, Padding.Left, CellSize.X);

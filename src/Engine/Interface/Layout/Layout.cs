@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The sizes that a rectangle requests along one axis. Values below 0 are not set. The flexible size is its share of the space that remains.
+/// The sizes that a rectangle requests along one axis. A value below 0 stands for a size that is not set. Free space is distributed in proportion to the
+/// flexible sizes.
 /// </summary>
 public readonly record struct LayoutSizes(float Min, float Preferred, float Flexible)
 {
@@ -11,11 +12,13 @@ public readonly record struct LayoutSizes(float Min, float Preferred, float Flex
 /// <summary>A component that computes how much space its rectangle needs: an image, a text, a layout group, or an element with fixed values.</summary>
 public interface ILayoutSource
 {
-    /// <summary>Widths are calculated before heights, which may depend on them, and children before their parents.</summary>
+    /// <summary>All widths are calculated before the heights, because a height can depend on the width. Children are calculated before their parents.</summary>
     void CalculateLayoutInputHorizontal();
     void CalculateLayoutInputVertical();
     LayoutSizes SizesAlong(int axis);
-    /// <summary>If several components on an object set a size, that of the highest priority is used, or the largest one if priorities are equal.</summary>
+    /// <summary>
+    /// If several components on an object set a size, the one with the highest priority is used. If their priorities are equal, the largest size is used.
+    /// </summary>
     int LayoutPriority { get; }
 }
 
@@ -24,7 +27,7 @@ public interface ILayoutController
 {
     void SetLayoutHorizontal();
     void SetLayoutVertical();
-    /// <summary>True if it controls the sizes and positions of its children, and not of its own rectangle.</summary>
+    /// <summary>True if the component controls the sizes and positions of its children. False if it controls its own rectangle.</summary>
     bool DrivesChildren { get; }
 }
 
@@ -50,8 +53,7 @@ public static class Layout
     };
 
     /// <summary>
-    /// Call this after something has changed that a layout depends on. The outermost layout group around the rectangle is updated before the next frame is
-    /// drawn.
+    /// Call this after changing something that a layout depends on. The outermost layout group around the rectangle is updated before the next frame is drawn.
     /// </summary>
     public static void Mark(LayoutRect rect)
     {
@@ -63,7 +65,7 @@ public static class Layout
         marked.Add(root);
     }
 
-    /// <summary>Marks a rectangle that was resized, unless the layout that is being updated right now has resized it.</summary>
+    /// <summary>Marks a rectangle after it was resized. Does nothing if the layout update that is running now has resized it.</summary>
     internal static void MarkResized(LayoutRect rect)
     {
         if (rebuilding is null || !rect.IsChildOf(rebuilding)) Mark(rect);
@@ -93,7 +95,9 @@ public static class Layout
         if (rebuilding is null) RebuildMarked();
     }
 
-    /// <summary>Updates marked layouts until none is left. Layouts that never stop changing continue in the next frame.</summary>
+    /// <summary>
+    /// Updates marked layouts until none is left. If layouts keep marking each other, the update stops after some rounds and continues in the next frame.
+    /// </summary>
     internal static void RebuildMarked()
     {
         for (int round = 0; marked.Count > 0 && round < MaxRounds; round++)
@@ -121,7 +125,7 @@ public static class Layout
 
     private static void Apply(LayoutRect rect, int axis)
     {
-        // Fitters first: a group distributes the final size of its own rectangle.
+        // Components that resize the rectangle itself are called first, because a group needs the final size to arrange its children.
         ApplyControllers(rect, axis, drivingChildren: false);
         ApplyControllers(rect, axis, drivingChildren: true);
         for (int i = 0; i < rect.ChildCount; i++)
@@ -139,7 +143,7 @@ public static class Layout
         }
     }
 
-    /// <summary>Ignores whether the object is active, so that hidden objects can be laid out before they are shown.</summary>
+    /// <summary>Returns whether a component takes part in the layout. Its object may be inactive: hidden objects are laid out before they are shown.</summary>
     private static bool IsUsed(Component component) => component.Enabled && !component.IsGone;
 
     private static bool HasController(LayoutRect rect, bool drivingChildren = false)

@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Sets how much space its rectangle requests in a layout group. Values below 0 are left to the image, text or group on the same object.</summary>
+/// <summary>
+/// Sets how much space its rectangle requests in a layout group. A value below 0 is not set: the image, text or group on the same object then determines
+/// this size.
+/// </summary>
 public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
 {
     private Vector2 min = new(-1), preferred = new(-1), flexible = new(-1);

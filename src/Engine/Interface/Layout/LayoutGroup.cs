@@ -79,7 +79,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
         return Padding.Before(axis) + free * PartBefore(axis);
     }
 
-    /// <summary>Returns which part of the free space is before the children, from 0 to 1.</summary>
+    /// <summary>Returns the fraction of the free space that is to the left of the children, or above them. From 0 to 1.</summary>
     protected float PartBefore(int axis) => axis == 0 ? ChildAlignment.ToFactors().X : 1 - ChildAlignment.ToFactors().Y;
 
     protected void Change<T>(ref T current, T value)
@@ -97,7 +97,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
-    /// <summary>Updates the layout only if the size has changed. A panel that is moved by its pivot takes its children along.</summary>
+    /// <summary>Updates the layout only after a change of the size. If the rectangle has only moved, the children have moved with it.</summary>
     protected internal override void OnRectChanged()
     {
         if (Transform is not LayoutRect rect || rect.Size == lastSize) return;

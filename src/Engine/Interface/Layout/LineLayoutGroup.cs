@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Arranges children in one line. Each child gets its minimum size. Remaining space enlarges the children up to their preferred sizes, and the rest goes to
-/// flexible children. Without any, it stays free, and the alignment positions the line.
+/// Arranges children in one line. Each child gets its minimum size. Remaining space enlarges the children up to their preferred sizes. Space that is still
+/// left enlarges the flexible children. If there are none, this space stays free, and the alignment determines where the line begins.
 /// </summary>
 public abstract class LineLayoutGroup : LayoutGroup
 {
@@ -14,11 +14,14 @@ public abstract class LineLayoutGroup : LayoutGroup
     [Authored] public virtual bool ControlWidth { get; set => Change(ref field, value); } = true;
     [Authored] public virtual bool ControlHeight { get; set => Change(ref field, value); } = true;
 
-    /// <summary>True if all children share the free space, even those that are not flexible. True by default across the line.</summary>
+    /// <summary>
+    /// True if all children share the free space along this axis, even those that are not flexible. By default, this is only true for the height of a
+    /// horizontal group and the width of a vertical one.
+    /// </summary>
     [Authored] public virtual bool ExpandWidth { get; set => Change(ref field, value); }
     [Authored] public virtual bool ExpandHeight { get; set => Change(ref field, value); }
 
-    /// <summary>Arranges the children in reverse order.</summary>
+    /// <summary>True if the last child is placed first, at the left or at the top.</summary>
     [Authored] public virtual bool ReverseArrangement { get; set => Change(ref field, value); }
 
     /// <summary>The axis along which the children are arranged.</summary>

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The dyed face of a control. It sinks into its seat while the control is pressed, and looks like undyed wool while the control is disabled. The dye is
-/// the name of the sprites in "Sprites/Interface/SHAPE" and "Sprites/Interface/SHAPESeat".
+/// Makes the face of a control sink into its seat while the control is pressed. While the control is disabled, the face looks like undyed wool. The dye is
+/// the file name of two sprites: the face in "Sprites/Interface/SHAPE" and the seat in "Sprites/Interface/SHAPESeat", where SHAPE is <see cref="Shape"/>.
 /// </summary>
 public class SinkingFace : Component
 {

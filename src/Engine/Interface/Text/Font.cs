@@ -23,7 +23,7 @@ public sealed class Font : Asset
 
     private static Font? defaultFont;
 
-    /// <summary>The game's font, or a system font if it is missing.</summary>
+    /// <summary>The game's font, or a system font if the game's font is missing.</summary>
     public static Font Default => defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 
     /// <summary>The texture with the glyphs of all fonts.</summary>
@@ -45,7 +45,7 @@ public sealed class Font : Asset
         return new Font(SKTypeface.Default, "");
     }
 
-    /// <summary>Returns the width of a character in a line of text. The result is false if no font has the character.</summary>
+    /// <summary>Measures the width of a character in a line of text. Returns false if no font has the character.</summary>
     public bool Advance(char c, int size, FontStyle style, out float width)
     {
         var face = FaceFor(c, style);
@@ -54,8 +54,8 @@ public sealed class Font : Asset
     }
 
     /// <summary>
-    /// Returns the face that draws a character: that of this font, or of a system font if this one lacks the character. If no font has it, this font draws an
-    /// empty box.
+    /// Returns the face that draws a character. It belongs to this font or, if this font lacks the character, to a system font. If no font has the character,
+    /// this font draws an empty box.
     /// </summary>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {

@@ -20,7 +20,7 @@ internal sealed class FontFace
 
     public int Id { get; } = Interlocked.Increment(ref lastId);
     public SKTypeface Typeface { get; }
-    /// <summary>Styles that are imitated, because the font has no such face.</summary>
+    /// <summary>Bold or italic, if this style has to be imitated because the font has no face for it.</summary>
     public FontStyle Faked { get; }
     public float Ascent { get; }
     public float Descent { get; }
@@ -36,7 +36,7 @@ internal sealed class FontFace
         Ascent = -metrics.Ascent / UnitsPerEm;
         Descent = (metrics.Descent + metrics.Leading) / UnitsPerEm;
 
-        // Load the tables one by one: a collection of Chinese fonts has 18 MB.
+        // Load only the tables that are needed, because font files can be large: a collection of Chinese fonts has 18 MB.
         var face = new Face((_, tag) =>
         {
             if (!typeface.TryGetTableData(tag, out var data) || data is null) return Blob.Empty;
@@ -54,13 +54,13 @@ internal sealed class FontFace
 
     public void Shape(HarfBuzzSharp.Buffer run) => shaper.Shape(run);
 
-    /// <summary>Returns the outline of a glyph, in pixels with y pointing down. Null if it has none, like colour emoji.</summary>
+    /// <summary>Returns the outline of a glyph, in pixels with y pointing down. Null if the glyph has no outline, such as a colour emoji.</summary>
     public SKPath? Outline(SKFont sized, ushort glyph)
     {
         var path = sized.GetGlyphPath(glyph);
         if (path is null || path.IsEmpty) return null;
         if (Faked.HasFlag(FontStyle.Italic)) path.Transform(SKMatrix.CreateSkew(-Slope, 0));
-        // Merge overlapping contours, which would show dots along their edges.
+        // Merge overlapping contours. Otherwise, dots would be visible along their edges.
         return path.Simplify() ?? path;
     }
 

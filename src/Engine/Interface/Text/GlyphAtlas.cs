@@ -49,7 +49,7 @@ internal sealed class GlyphAtlas
     public Rect RectOf(in GlyphImage image) =>
         new((float)image.X / Side, (float)image.Y / Side, (float)image.Width / Side, (float)image.Height / Side);
 
-    /// <summary>Makes all texts rebuild their meshes, because their characters may come from other fonts now.</summary>
+    /// <summary>Makes all texts rebuild their meshes after a change of the language, because their characters may come from other fonts now.</summary>
     public void InvalidateGlyphs() => Version++;
 
     private void ClearAndEnlarge()
@@ -73,7 +73,7 @@ internal sealed class GlyphAtlas
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         bounds.Inflate(paint.StrokeWidth / 2, paint.StrokeWidth / 2);
 
-        // A transparent border of one pixel keeps neighbours out when the glyph is drawn between pixels.
+        // Add a transparent border of one pixel. Without it, parts of neighbouring glyphs would be visible when the glyph is drawn between pixels.
         int left = (int)MathF.Floor(bounds.Left) - 1, top = (int)MathF.Floor(bounds.Top) - 1;
         int width = (int)MathF.Ceiling(bounds.Right + quarter / 4f) + 1 - left, height = (int)MathF.Ceiling(bounds.Bottom) + 1 - top;
         using var bitmap = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -145,7 +145,7 @@ internal sealed class GlyphAtlas
         return created;
     }
 
-    /// <summary>Removes the multiplication by alpha. The engine doesn't use premultiplied colours.</summary>
+    /// <summary>Divides a colour by its alpha. The graphics library returns premultiplied colours, which the engine doesn't use.</summary>
     private static Color32 Unpremultiply(Color32 c) =>
         c.A is 0 or 255 ? c : new Color32((byte)Math.Min(255, c.R * 255 / c.A), (byte)Math.Min(255, c.G * 255 / c.A), (byte)Math.Min(255, c.B * 255 / c.A), c.A);
 }

@@ -6,8 +6,8 @@ namespace Engine;
 public enum LineBreak : byte { None, May, Must }
 
 /// <summary>
-/// Finds the positions where a line can end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai has no spaces between
-/// words, so they are found with the system's dictionary; without one, a line can end between any two Thai letters.
+/// Finds the positions where a line can end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai words are not separated by
+/// spaces, so a dictionary of the system is used to find them. Without a dictionary, a line can end between any two Thai letters.
 /// </summary>
 public static unsafe class LineBreaks
 {
@@ -43,7 +43,7 @@ public static unsafe class LineBreaks
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
-    /// <summary>Finds Thai words with the ICU library, which .NET needs as well. The names of its functions contain the version of the library.</summary>
+    /// <summary>Finds Thai words with the ICU library, which .NET also needs. The function names of this library contain its version number.</summary>
     private static class ThaiWords
     {
         private const int Lines = 2, Done = -1;

@@ -66,7 +66,7 @@ internal sealed class ShapedText
 
     private Mark MarkAt(int at) => marks[Math.Min(at, marks.Count - 1)];
 
-    /// <summary>Returns the index of a character in the original text, which still contains the tags.</summary>
+    /// <summary>Converts the index of a character in the plain text to its index in the source text, which contains the tags.</summary>
     public int SourceIndexOf(int at) => sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
 
     // ---- Shaping ----
@@ -82,7 +82,7 @@ internal sealed class ShapedText
         {
             Rune rune;
             Script runeScript;
-            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // a fast path, which is enough for most texts
+            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // a fast path for ASCII characters
             {
                 (rune, length) = (new Rune(text[i]), 1);
                 runeScript = char.IsAsciiLetter(text[i]) ? Script.Latin : Script.Common;
@@ -158,7 +158,7 @@ internal sealed class ShapedText
                 if (breaks[at] == LineBreak.May) (mayBreak, drawnAtBreak) = (i, drawn);
             }
             width += glyphs[i].Advance;
-            if (char.IsWhiteSpace(text[at])) continue;                              // spaces may extend beyond the width
+            if (char.IsWhiteSpace(text[at])) continue;                              // spaces at the end of a line may extend beyond its maximum width
             if (width > maxWidth)
             {
                 int cut = mayBreak > first ? mayBreak : BeginOfCluster(i);

@@ -27,7 +27,7 @@ internal static class SystemFonts
         }
     } = "en";
 
-    /// <summary>Changes with the language, because the characters found before may have another form in the new one.</summary>
+    /// <summary>Changes with the language. Fonts that were found before are then out of date, because languages write some characters differently.</summary>
     public static int Version { get; private set; }
 
     /// <param name="weight">The weight of the surrounding text: 400 is regular, 700 is bold.</param>
@@ -54,7 +54,9 @@ internal static class SystemFonts
         return face;
     }
 
-    /// <summary>Returns the language to query. "zh-Hans" would return Japanese forms, and only "und-Zsye" returns emoji in colour.</summary>
+    /// <summary>
+    /// Returns the language code with which a font is searched. "zh-Hans" would find a font with Japanese forms, and only "und-Zsye" finds emoji in colour.
+    /// </summary>
     private static string LanguageTag(int codepoint) =>
         codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"
         : !Language.StartsWith("zh", StringComparison.Ordinal) ? Language

@@ -37,7 +37,7 @@ public class Text : Graphic
         MarkLayout();
     }
 
-    /// <summary>Returns the settings that lay out this text in a rectangle of the given size, at one pixel per unit.</summary>
+    /// <summary>Returns the settings for laying out this text in a rectangle of the given size, at one pixel per unit.</summary>
     public TextSettings SettingsFor(Vector2 size) => new()
     {
         Font = Font, Size = Size, Style = Style, Alignment = Alignment, AlignByGeometry = AlignByGeometry, BestFit = BestFit, MinSize = MinSize, MaxSize = MaxSize,

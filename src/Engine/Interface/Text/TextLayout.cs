@@ -110,9 +110,7 @@ public sealed class TextLayout
 
     // ---- Drawing ----
 
-    /// <summary>
-    /// Adds a quad for each glyph. If the pivot is at a whole pixel of the screen, so are all glyphs, which keeps small text sharp.
-    /// </summary>
+    /// <summary>Adds a quad for each glyph. If the pivot is aligned to the pixels of the screen, so are all quads, which keeps small text sharp.</summary>
     public void Build(VertexList into)
     {
         if (shaped is null) return;

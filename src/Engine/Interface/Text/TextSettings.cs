@@ -54,13 +54,13 @@ public record struct TextSettings()
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;
-    /// <summary>Changes the extents to the size of the text.</summary>
+    /// <summary>Aligns the text in a rectangle that is as large as the text, instead of one with the size <see cref="Extents"/>.</summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;
     public VerticalOverflow VerticalOverflow;
-    /// <summary>The size of the rectangle.</summary>
+    /// <summary>The size of the rectangle that the text has to fit into.</summary>
     public Vector2 Extents;
     public Vector2 Pivot;
-    /// <summary>Keeps lines that are outside the rectangle.</summary>
+    /// <summary>Keeps lines that don't fit into the rectangle, even if <see cref="VerticalOverflow"/> is set to truncate them.</summary>
     public bool GenerateOutOfBounds;
 }

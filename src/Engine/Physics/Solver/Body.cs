@@ -5,19 +5,20 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// A rigid body: a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider without one. The position of a solver's body is its centre of
-/// mass, and it has no scale. This class converts between the body and its object.
+/// A body in the solver. It represents a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider that belongs to no Rigidbody. In the
+/// solver, the position of a body is its centre of mass, and there is no scale. This class converts between the body and its object.
 /// </summary>
 internal sealed class Body
 {
-    // Metres per second. Above the first speed an object was repositioned by code and pushes nothing; below the second it does not bounce.
+    // Metres per second. An object that code moves faster than the first speed has been repositioned, so it doesn't push other objects. An object that is
+    // slower than the second speed doesn't bounce.
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
-    // Metres and seconds. A body that keeps moving for this time, but not as far as this distance, is trembling between others.
+    // Metres and seconds. A body is stuck if it has kept moving for this time, but never farther than this distance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
 
     private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
-    private Vector3 lastPosition, targetPosition;           // centre of mass after the last step, and where code wants it
-    private int transformVersion = -1;                      // the version that was last passed to the solver
+    private Vector3 lastPosition, targetPosition;           // centre of mass after the last step, and at the position that code has set
+    private int transformVersion = -1;                      // version of the transform that was last passed to the solver
     private Vector3 progressPosition;
     private double progressTime, lastMotionTime;
 
@@ -29,16 +30,18 @@ internal sealed class Body
     /// <summary>True if mass and centre of mass have to be calculated again for the current shapes.</summary>
     public bool IsMassDirty { get; set; }
     public bool IsMovedByCode { get; set; }
-    /// <summary>The velocity before the last step: contact events report how objects hit each other, not how they bounced off.</summary>
+    /// <summary>The velocity before the last step. Contact events report how fast objects hit each other, not how fast they bounced off.</summary>
     public Vector3 Velocity { get; private set; }
-    /// <summary>True if the body keeps moving, but gets nowhere.</summary>
+    /// <summary>True if the body keeps moving without getting anywhere, because it trembles between other bodies.</summary>
     public bool IsStuck { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
-    /// <summary>True if the object is drawn at an offset from where its body moves, for example while it hops.</summary>
+    /// <summary>True while the object is drawn at another position than its body, for example while it hops.</summary>
     public bool HasVisualOffset => IsDynamic && Transform.HasVisualOffset;
 
-    /// <summary>Returns whether a joint connects two bodies. The links of a chain overlap, and would never hang still if they pushed each other away.</summary>
+    /// <summary>
+    /// Returns whether a joint connects two bodies. Such bodies don't push each other: the links of a chain overlap, and would otherwise never hang still.
+    /// </summary>
     public bool IsTiedTo(Body other)
     {
         if (Solver.Constraints.Count > 0 && other.Solver.Constraints.Count > 0)
@@ -52,10 +55,10 @@ internal sealed class Body
         (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
         solver.Tag = this;
         solver.MotionType = rigidbody is null ? MotionType.Static : rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        // Objects roll as on felt and carpet: not forever as on stone, but more and more slowly until they stop.
+        // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
-        // A stage loads hundreds of objects, and nearly all of them are at rest from the start.
+        // A short time, because a stage loads hundreds of objects, and nearly all of them are at rest from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();
@@ -87,7 +90,7 @@ internal sealed class Body
         Simulation.MarkMassDirty(this);
     }
 
-    /// <summary>Wakes all bodies that touch this one, because they may have to fall now.</summary>
+    /// <summary>Wakes all bodies that touch this one, because they may have to fall now. The solver does this whenever a position is set.</summary>
     public void WakeContacts() => Solver.Position = Solver.Position;
 
     /// <summary>Finds the centre of mass, around which the body rotates, and distributes the mass over the shapes.</summary>
@@ -117,8 +120,8 @@ internal sealed class Body
     // ---- Position ----
 
     /// <summary>
-    /// Reads where code has moved the object. The visual offset of a dynamic body is ignored: otherwise a hop would lift the body itself, and it would start
-    /// to fall.
+    /// Reads the position to which code has moved the object. The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and
+    /// the body would start to fall.
     /// </summary>
     public void ReadTransform()
     {
@@ -147,7 +150,7 @@ internal sealed class Body
     public void RecordMotion()
     {
         Velocity = Solver.Velocity;
-        // Continuous collision detection keeps bodies from sinking below a surface, but also from bouncing: only slow bodies use it.
+        // Continuous collision detection keeps bodies from sinking below a surface, but also prevents them from bouncing. So only slow bodies use it.
         bool isSlow = Velocity.LengthSquared() < MinBounceSpeed * MinBounceSpeed;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
         if (!isSlow) Solver.DeactivationTime = TimeSpan.FromSeconds(1);
@@ -163,10 +166,10 @@ internal sealed class Body
     }
 
     /// <summary>
-    /// Repeats a movement that code has made: during the step the body moves from its old position to the new one, at the velocity that takes it there.
-    /// Otherwise it would not push the objects in its way.
+    /// Lets the solver repeat a movement that code has made. During the step, the body moves from its old position to the new one at a suitable velocity. If it
+    /// were placed at the new position immediately, it would not push the objects in its way.
     /// </summary>
-    /// <param name="seconds">Duration of the whole movement.</param>
+    /// <param name="seconds">Duration of the whole movement, which lasts until the last step of this frame.</param>
     public void BeginMove(float seconds, bool canPush)
     {
         if (IsDynamic) return;
@@ -191,10 +194,10 @@ internal sealed class Body
         }
     }
 
-    /// <summary>Called after each step.</summary>
+    /// <summary>Called after each step, to store the position from which the next movement begins.</summary>
     public void EndStep() => lastPosition = Solver.Position;
 
-    /// <summary>Called after the last step of a frame. The next movement has to come from code again.</summary>
+    /// <summary>Called after the last step of a frame. Stops the body, which only moves again when code moves the object.</summary>
     public void Stop()
     {
         Velocity = Vector3.Zero;

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Tracks which colliders touch or overlap, and notifies their components when that begins, lasts and ends. A solver only reports pairs in which an object
-/// is pushed; this also covers others, such as a walking character and a shimmer at rest.
+/// Tracks which colliders touch or overlap, and notifies their components when this begins, continues and ends. The solver only reports contacts in which
+/// an object is pushed. This class also finds all others, for example between a walking character and an item that doesn't move.
 /// </summary>
 internal abstract class ContactTracker<T> where T : Component
 {
@@ -33,7 +33,10 @@ internal abstract class ContactTracker<T> where T : Component
     /// <summary>Marks a collider that has moved or changed. Only contacts of such colliders can begin or end in the next step.</summary>
     public void MarkDirty(T collider) => dirty.Add(collider);
 
-    /// <summary>Ends the contacts of a collider that was disabled, even for a moment. They begin again if the collider is enabled by the next step.</summary>
+    /// <summary>
+    /// Ends the contacts of a collider that was disabled, even if only for a moment. If the collider is enabled again before the next step, its contacts begin
+    /// again in that step.
+    /// </summary>
     public void Interrupt(T collider)
     {
         if (contacts.Count > 0) interrupted.Add(collider);
@@ -110,7 +113,7 @@ internal abstract class ContactTracker<T> where T : Component
     {
         for (int i = contacts.Count - 1; i >= 0; i--)
         {
-            if (i >= contacts.Count) continue;              // event handlers have ended other contacts
+            if (i >= contacts.Count) continue;              // an event handler has ended further contacts
             var contact = contacts[i];
             if (!ReferenceEquals(contact.A, collider) && !ReferenceEquals(contact.B, collider)) continue;
             var other = ReferenceEquals(contact.A, collider) ? contact.B : contact.A;

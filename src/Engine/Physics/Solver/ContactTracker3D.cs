@@ -2,10 +2,11 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>Tracks contacts of solid colliders, and everything that is in a trigger.</summary>
+/// <summary>Tracks contacts between solid colliders, and which colliders are in a trigger.</summary>
 internal sealed class ContactTracker3D : ContactTracker<Collider>
 {
-    private const float MaxTouchGap = 0.002f, MinSeparation = 0.02f;    // metres; objects at rest tremble, so a contact ends at a larger gap than it begins
+    // Metres. A contact begins at the first gap and ends at the second one, which is larger because objects at rest tremble.
+    private const float MaxTouchGap = 0.002f, MinSeparation = 0.02f;
 
     protected override bool HasShape(Collider collider) => collider.Shape is not null;
     protected override bool HandlesContacts(Collider collider) => collider.HandlesContacts;
@@ -23,7 +24,8 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
     public static float Gap(IShape a, IShape b)
     {
         if (a is not ConvexShape) (a, b) = (b, a);
-        return a is ConvexShape convexShape ? b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position) : float.MaxValue;   // two meshes of ground are never compared
+        // Two ground meshes count as far apart, because neither of them can move into the other.
+        return a is ConvexShape convexShape ? b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position) : float.MaxValue;
     }
 
     protected override void Notify(ContactChange change, Collider to, Collider other, bool isTrigger)

@@ -19,7 +19,7 @@ internal interface IShape
 /// <summary>A convex shape at its position in a body.</summary>
 internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShape) : TransformedShape(originalShape, JVector.Zero, JMatrix.Identity), IShape
 {
-    /// <summary>In metres. The solver does not support flat shapes.</summary>
+    /// <summary>In metres. Flat shapes get this thickness, because the solver does not support them.</summary>
     public const float MinThickness = 0.001f;
     /// <summary>Smaller differences are rounding errors.</summary>
     public const float Epsilon = 1e-4f;
@@ -47,7 +47,10 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
         if (isResized) Simulation.MarkMassDirty(body);
     }
 
-    /// <summary>Includes the visual position of the object. Otherwise touches would miss an object that is drawn with an offset, such as a hop.</summary>
+    /// <summary>
+    /// Extends the bounding box to the position where the object is drawn, which differs from that of the body during a hop, for example. Otherwise touches
+    /// would miss the visible object.
+    /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
         base.CalculateBoundingBox(orientation, position, out box);
@@ -70,7 +73,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     {
         var from = ray.Origin - center;
         float towards = -Vector3.Dot(from, ray.Direction);
-        var nearest = from + ray.Direction * towards;       // for a distant ray, the difference of two large squares would be imprecise
+        var nearest = from + ray.Direction * towards;       // more precise for a distant ray than a formula with the difference of two large squares
         float inside = radius * radius - nearest.LengthSquared();
         distance = inside < 0 ? -1 : towards - MathF.Sqrt(inside);
         return distance >= 0 && inside >= 0;
@@ -83,7 +86,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
         float length = axis.Length();
         if (length > Epsilon)
         {
-            // Seen along the axis of the capsule, the ray is a line and the capsule a circle.
+            // Seen along the axis of the capsule, the ray is a line and the capsule is a circle.
             var along = axis / length;
             var flat = ray.Direction - along * Vector3.Dot(ray.Direction, along);
             var from = ray.Origin - a;

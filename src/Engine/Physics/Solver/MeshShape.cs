@@ -11,11 +11,11 @@ internal sealed class MeshShape
     private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> cache = [];
 
     private readonly (Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts;
-    private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first caller waits for it
+    private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first access waits for it
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
     public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
-    /// <summary>The outermost points in many directions. They describe the shape well enough, and are far fewer than the points of a model.</summary>
+    /// <summary>The outermost points in many directions. They approximate the convex hull with far fewer points than the model has.</summary>
     public Vector3[] Hull => field ??= FindHull();
 
     private MeshShape((Mesh, int, Matrix4x4)[] parts)

@@ -55,7 +55,9 @@ internal static class Simulation
         massDirtyBodies.Add(body);
     }
 
-    /// <param name="isStep">True directly before a step. Bodies that code has moved are then left at their old position, because the step moves them.</param>
+    /// <param name="isStep">
+    /// True directly before a step. The solver then keeps the old positions of bodies that code has moved, because the step moves these bodies itself.
+    /// </param>
     public static void Sync(bool isStep = false)
     {
         if (dirtyColliders.Count + dirtyRigidbodies.Count + massDirtyBodies.Count == 0) return;
@@ -127,16 +129,16 @@ internal static class Simulation
 
     // ---- Steps ----
 
-    /// <param name="left">Number of steps that remain in this frame, including this one.</param>
-    public static void Step(float seconds, int left)
+    /// <param name="stepsLeft">Number of steps that remain in this frame, including this one.</param>
+    public static void Step(float seconds, int stepsLeft)
     {
         Sync(isStep: true);
         foreach (var joint in joints) joint.Connect();
-        foreach (var body in bodiesMovedByCode) body.BeginMove(seconds * left, DynamicBodyCount > 0);
+        foreach (var body in bodiesMovedByCode) body.BeginMove(seconds * stepsLeft, DynamicBodyCount > 0);
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
-        World.Step(seconds, multiThread: false);            // other threads would take longer to wake than the step takes
+        World.Step(seconds, multiThread: false);            // a single thread is faster, because waking others takes longer than the step
 
         foreach (var body in bodiesMovedByCode) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)
@@ -149,7 +151,7 @@ internal static class Simulation
         BodyBeingWritten = null;
         for (int i = joints.Count - 1; i >= 0; i--) joints[i].CheckBreakForce(seconds);
         Contacts.Find();
-        if (left > 1) return;
+        if (stepsLeft > 1) return;
         foreach (var body in bodiesMovedByCode)
         {
             body.Stop();
@@ -185,14 +187,14 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // A surface finds its contacts itself. Bodies that are asleep on it keep those that they have.
+            // The surface registers its contacts itself. It doesn't have to do that for a body that is asleep on it, because this body keeps its contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }
 
         /// <summary>
-        /// Returns whether a stuck body passes through an obstacle, so that it can come to rest. This is true for characters and posts beside it, but never for
-        /// walls or for what is below it.
+        /// Returns whether a stuck body may pass through an obstacle, so that it can come to rest. True for characters and posts beside the body, but never
+        /// for walls or for anything below it.
         /// </summary>
         private static bool IsPassable(IShape obstacle, Body stuckBody) => obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
     }
@@ -203,7 +205,7 @@ internal readonly struct ColliderCollector(List<Collider> into, int mask, bool w
 {
     public void Add(in IDynamicTreeProxy proxy)
     {
-        // Without automatic synchronisation there may still be colliders that are disabled or destroyed.
+        // If Physics.AutoSync is off, the tree may still contain colliders that were disabled or destroyed.
         if (proxy is IShape { Collider: { IsOn: true } collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
     }
 

@@ -11,13 +11,15 @@ namespace Engine;
 /// </summary>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;     // for a contact nearly opposite to the normal; metres that bodies may sink in or float
-    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper has come from below and may continue
+    // A contact is flat if the dot product of its direction and the triangle's normal is below the first value. The second value is the distance in metres by
+    // which bodies may sink in or float.
+    private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
+    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper has come from below and passes through
 
     private static readonly List<int> found = [];
 
     private readonly TriangleTree triangles;
-    private readonly ulong firstId;                         // each triangle has its own contacts
+    private readonly ulong firstId;                         // ID of the first triangle; each triangle needs an ID for its own contacts
     private Matrix4x4 toWorld, toLocal;
     private bool isMirrored;
     private float scale;                                    // 0 if it differs between the axes
@@ -62,7 +64,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // A faster way for spheres: characters have large ones around them, which are checked in each step and often close to many triangles.
+            // A faster way for spheres. Characters have large ones around them, which are checked in each step and are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -87,7 +89,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         foreach (int i in found)
         {
             var triangle = At(i);
-            if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;  // on level ground this skips all triangles but the first
+            if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;  // on level ground, skips all but the first triangle
             if (NarrowPhase.Sweep(other, triangle, rotation, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float pathLength) && pathLength < distance)
                 (distance, point, normal) = (pathLength, at, -(Vector3)towards);
         }
@@ -101,7 +103,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
         var box = convexShape.WorldBoundingBox;
-        // Uses the position of the body. At its visual position, an object with an offset could reach through a fence and be pulled to the other side.
+        // Use the position of the body, and not the one where the object is drawn. With a visual offset, an object could reach through a fence and be pulled to
+        // the other side.
         if (convexShape.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
@@ -116,14 +119,14 @@ internal sealed class Surface : RigidBodyShape, IShape
 
             if (!NarrowPhase.Collision(convexShape, triangle, body.Orientation, JQuaternion.Identity, body.Position, JVector.Zero, out var a, out var b, out var towards, out float depth)) continue;
             if (depth < -Tolerance && height >= 0) continue;
-            // Where two triangles of a level floor meet, the contact is treated as flat: otherwise objects would stumble over the edge.
+            // Where two triangles of a level floor meet, the contact is treated as flat. Otherwise objects would stumble over the edge between them.
             if (height < 0 || Vector3.Dot(towards, up) < MaxFlatDot)
             {
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // A triangle supports only what is above it, such as a stone of a pavement. A ball is supported below its centre, or it would roll aside when
-                // it lands.
+                // Support the object at its lowest point, unless this point is below the surface and beside the triangle, which may be a single paving stone.
+                // A ball is always supported there, or it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
@@ -165,7 +168,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         public Vector3 A => a;
         public Vector3 Normal => Vector3.Cross(b - a, c - a) is var normal && normal.Length() is > 0 and var length ? normal / length : Vector3.Zero;
 
-        /// <summary>Returns whether a point is above the triangle, seen along its normal.</summary>
+        /// <summary>Returns whether a point is within the edges of the triangle, seen along its normal.</summary>
         public bool IsBelow(Vector3 point)
         {
             var normal = Normal;

@@ -20,7 +20,8 @@ internal sealed class TriangleTree
     public int Count => corners.Length / 3;
     public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
 
-    // A tree is built once, while a stage loads, and has no time to warm up. So it is fully optimised from the first call.
+    // A tree is built only once, while a stage loads, so the runtime has no time to optimise this code step by step. The attribute makes it optimise the code
+    // fully before the first call.
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
     {
@@ -56,7 +57,7 @@ internal sealed class TriangleTree
             int half = first;
             for (int i = first; i < first + count; i++)
                 if (centers[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
-            if (half == first || half == first + count) half = first + count / 2;   // all centres are at the same position
+            if (half == first || half == first + count) half = first + count / 2;   // all centres are at the same position, so each child gets half of the triangles
             node.Left = nodes.Count;
             nodes.Add(default);
             nodes.Add(default);
@@ -82,7 +83,7 @@ internal sealed class TriangleTree
 
     public (Vector3 A, Vector3 B, Vector3 C) this[int triangle] => (corners[triangle * 3], corners[triangle * 3 + 1], corners[triangle * 3 + 2]);
 
-    /// <summary>Clears and fills a list that the caller keeps.</summary>
+    /// <summary>Clears the list, and fills it with the indices of all triangles whose bounding box overlaps a box.</summary>
     public void Find(Box box, List<int> into)
     {
         into.Clear();
@@ -113,9 +114,7 @@ internal sealed class TriangleTree
             min.X <= otherMax.X && otherMin.X <= max.X && min.Y <= otherMax.Y && otherMin.Y <= max.Y && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
     }
 
-    /// <summary>
-    /// Finds the first triangle that a line hits from the front. Distances are multiples of the direction, which may have any length.
-    /// </summary>
+    /// <summary>Finds the first triangle that a ray hits from the front. The distance is a multiple of the direction, which may have any length.</summary>
     public bool Intersects(Vector3 from, Vector3 direction, out float distance, out int triangle)
     {
         distance = float.MaxValue;
@@ -143,7 +142,7 @@ internal sealed class TriangleTree
 
         static bool Passes(in Node node, Vector3 from, Vector3 inverse, float max)
         {
-            // A flat box and a ray along an axis result in 0 * infinity. Such an axis does not exclude the box.
+            // For a flat box and a ray along an axis, 0 * infinity results in NaN. This axis is then ignored.
             float enter = 0, leave = max;
             for (int i = 0; i < 3; i++)
             {
@@ -173,7 +172,7 @@ internal sealed class TriangleTree
             {
                 int second = Squared(all[node.Left]) <= Squared(all[node.Left + 1]) ? 1 : 0;
                 stack[stackSize++] = node.Left + second;
-                stack[stackSize++] = node.Left + 1 - second;    // searched first
+                stack[stackSize++] = node.Left + 1 - second;    // the nearer child, which is searched first
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++) nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
@@ -203,7 +202,7 @@ internal sealed class TriangleTree
         Vector3 u = b - a, v = c - a, across = Vector3.Cross(direction, v);
         distance = 0;
         float towards = Vector3.Dot(u, across);
-        if (towards <= 0) return false;                     // parallel to it, or from behind
+        if (towards <= 0) return false;                     // the ray is parallel to the triangle, or comes from behind
         float tolerance = 1e-5f * towards;                  // a ray through an edge must hit one of the two triangles that share it
         var start = from - a;
         var aside = Vector3.Cross(start, u);

@@ -98,7 +98,7 @@ public class LineRenderer : Renderer
     }
 }
 
-/// <summary>A band along the path of a moving object, which disappears behind it.</summary>
+/// <summary>A band along the path of a moving object. Each part of it disappears after a while.</summary>
 public sealed class TrailRenderer : LineRenderer
 {
     private readonly List<(Vector3 Point, Deadline End)> path = [];
@@ -128,7 +128,7 @@ public sealed class TrailRenderer : LineRenderer
         while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
         path.RemoveRange(0, expiredCount);
         if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
-        // The last point is where the object is now.
+        // Between two stored points, the line ends at the current position of the object.
         bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;
         PointCount = path.Count + (hasMoved ? 1 : 0);
         for (int i = 0; i < path.Count; i++) SetPoint(i, path[i].Point);

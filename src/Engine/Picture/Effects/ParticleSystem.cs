@@ -28,7 +28,7 @@ public sealed class ParticleSystem : Renderer
 
     private readonly Mesh mesh = new() { Name = "Particles", PartEnds = [0] };
     private Particle[] particles = [];
-    private float emissionRemainder;                        // fraction of a particle that is due
+    private float emissionRemainder;                        // fraction of a particle that is carried over to the next frame
     private bool isEmitting;
     private int builtFrame = -1;
     private int playFrame;                                  // frame of the last call of Play
@@ -46,7 +46,7 @@ public sealed class ParticleSystem : Renderer
 
     // ---- Emission ----
 
-    /// <summary>Length of the effect in seconds. A looping effect then starts again.</summary>
+    /// <summary>Length of the effect in seconds. A looping effect starts again after this time.</summary>
     [Authored] public float Duration { get; set; } = 5;
     [Authored] public bool Loops { get; set; } = true;
     [Authored] public bool PlaysWhenEnabled { get; set; } = true;
@@ -94,15 +94,15 @@ public sealed class ParticleSystem : Renderer
     public int Count { get; private set; }
     public float Time { get; private set; }
     public bool IsPaused { get; private set; }
-    /// <summary>Whether the effect emits new particles. Stays true while it is paused.</summary>
+    /// <summary>Whether the effect emits new particles. Also true while it is paused.</summary>
     public bool IsEmitting => isEmitting;
     public bool IsPlaying => isEmitting && !IsPaused;
-    /// <summary>Whether there are particles, or will be.</summary>
+    /// <summary>Whether there are particles, or the effect can still emit some.</summary>
     public bool IsAlive => isEmitting || Count > 0;
 
     /// <summary>
-    /// Starts or resumes the effect. A running effect that doesn't loop starts again and keeps its existing particles, so that every tap can trigger a new
-    /// burst. It just continues if it was paused, or if this method is called in every frame.
+    /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, it starts again and keeps its existing particles, so
+    /// that every tap can trigger a new burst. If this method is called in every frame, the effect just continues.
     /// </summary>
     public void Play(bool withChildren = true)
     {
@@ -250,7 +250,7 @@ public sealed class ParticleSystem : Renderer
         };
     }
 
-    /// <summary>Returns a random number from 0 to 1. Doesn't use <see cref="Dice"/>, so that effects don't change random events of the game.</summary>
+    /// <summary>Returns a random number from 0 to 1. Doesn't use <see cref="Dice"/>, so that effects have no influence on random events in the game.</summary>
     private float NextFloat()
     {
         seed = seed * 1664525 + 1013904223;
@@ -283,8 +283,8 @@ public sealed class ParticleSystem : Renderer
     internal override bool IsInWorldSpace => true;
 
     /// <summary>
-    /// Each particle has four vertices, all at its centre. The second texture coordinates contain their offsets from it. The shader adds these for each camera,
-    /// so that every camera sees the particle from the front.
+    /// Each particle has four vertices, which are all at its centre. Their offsets from the centre are in the second texture coordinates. The shader adds these
+    /// offsets for each camera, so that every camera sees the particle from the front.
     /// </summary>
     public override Mesh? DrawnMesh
     {
@@ -350,7 +350,9 @@ public sealed class ParticleSystem : Renderer
     }
 }
 
-/// <summary>Arrays for many quads. The vertices of each are at the lower left, upper left, upper right and lower right.</summary>
+/// <summary>
+/// Creates arrays for meshes that consist of quads. The vertices of each quad are in this order: lower left, upper left, upper right, lower right.
+/// </summary>
 internal static class Quads
 {
     public static Vector2[] Uv(int count)

@@ -25,7 +25,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     {
         this.recording = recording;
         nextStart = start;
-        if (start == 0) Add(recording.Beginning);           // starting elsewhere takes a moment longer
+        if (start == 0) Add(recording.Beginning);           // already decoded; at any other position, playback begins a moment later
         RequestDecoding();
     }
 
@@ -37,7 +37,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         return default;
     }
 
-    /// <summary>Called by the mixer when it continues at a frame. Chunks before this frame are replaced by new ones.</summary>
+    /// <summary>Called by the mixer when it continues at a frame. Releases the chunks before this frame, so that new ones can be decoded.</summary>
     public void Pass(int frame)
     {
         int newPassedCount = passedCount, end = Volatile.Read(ref decodedCount);

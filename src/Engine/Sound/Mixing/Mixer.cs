@@ -10,7 +10,7 @@ internal sealed class Mixer
 {
     public const int BlockFrames = AudioClock.SampleRate / 100;
     public const double BlockSeconds = (double)BlockFrames / AudioClock.SampleRate;
-    /// <summary>If more sounds play at the same time, the quietest one-shots are dropped. More would only be noise.</summary>
+    /// <summary>If more sounds play at the same time, the quietest one-shots are ended, because the result would only be noise.</summary>
     private const int MaxSounds = 48;
 
     private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
@@ -24,18 +24,18 @@ internal sealed class Mixer
     // ---- Written by the main thread ----
 
     public float Volume = 1;
-    /// <summary>True while no frames are running. All sounds fade out, and are then paused together with the audio clock.</summary>
+    /// <summary>True while the window is hidden, and no frames are running. All sounds fade out, and are then paused together with the audio clock.</summary>
     public bool IsHeld;
     public IAudioFilter[] Filters = [];
 
-    /// <summary>The number of the first sample that can contain a sound which begins now.</summary>
+    /// <summary>The time of the audio clock, in samples. A sound that is started now can't be heard before this sample.</summary>
     public long Now => Interlocked.Read(ref now);
 
     public void Begin(Voice voice, Playback sound) => begun.Enqueue((voice, sound));
 
     public void Pull(Span<float> samples)
     {
-        // An audio device that was given up can start to work again while the frame loop pulls the samples. It receives silence.
+        // An audio device that was given up can start to work again, and pull samples at the same time as the frame loop. It then receives silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
@@ -67,7 +67,7 @@ internal sealed class Mixer
         Array.Clear(mix);
         if (IsHeld && volume == 0) return;
 
-        // Advance the clock first: whatever reads it from now on is too late for this block.
+        // Advance the clock before mixing, because a sound that is started from now on is too late for this block.
         long blockStart = now;
         Interlocked.Add(ref now, BlockFrames);
         while (begun.TryDequeue(out var next))

@@ -13,13 +13,14 @@ internal sealed class Playback
     private AudioStream? stream;
     private double position;
     private volatile bool isDecoded, hasSounded, isOver;
-    private long missedSamples;                             // samples that were due while the clip was being decoded; a loop skips them, to be in time with other loops
+    // Number of samples that should have been played while the clip was still being decoded. A loop skips them, to stay in time with other loops.
+    private long missedSamples;
     private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
     /// <summary>The next playback of the same voice. Only used by the mixer.</summary>
     internal Playback? Next;
 
-    /// <summary>Creates the playback of a clip. If the clip is still being decoded, it begins a moment later.</summary>
+    /// <summary>Creates the playback of a clip. If the clip is still being decoded, the playback begins a moment later.</summary>
     public Playback(AudioClip clip, double start)
     {
         (Clip, position) = (clip, start);
@@ -39,7 +40,7 @@ internal sealed class Playback
 
     public AudioClip Clip { get; }
     public float Volume = 1;
-    /// <summary>Multiplied by the pitch of the source.</summary>
+    /// <summary>The playback speed. It is multiplied by the pitch of the source.</summary>
     public float Speed = 1;
     public bool Loops;
     /// <summary>True while paused. The position stays the same, and a scheduled start is delayed.</summary>
@@ -52,13 +53,15 @@ internal sealed class Playback
 
     // ---- State, written by the mixer ----
 
-    /// <summary>The position in samples of the clip. 0 only until something has been played; later it is at least 1, even when a loop starts again.</summary>
+    /// <summary>
+    /// The position in the clip, in samples. It is only 0 if nothing has been played yet. After that it is at least 1, even when a loop returns to the start.
+    /// </summary>
     public int Position => Volatile.Read(ref position) is var now && hasSounded ? Math.Max(1, (int)now) : (int)now;
     /// <summary>True after the playback has ended and everything has been mixed.</summary>
     public bool IsOver => isOver;
 
     /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
-    /// <param name="now">The clock's sample at which the block begins.</param>
+    /// <param name="now">The time of the audio clock at the start of the block, in samples.</param>
     /// <param name="isVoiceHeld">True if the whole voice is paused. Has the same effect as <see cref="IsHeld"/>.</param>
     public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
@@ -77,13 +80,13 @@ internal sealed class Playback
         stream?.Pass((int)position);
         long endAt = EndAt;
         int start = (int)Math.Clamp(StartAt - now, 0, frames), stop = (int)Math.Clamp(endAt - now, start, frames);
-        // A clip that starts at its beginning needs no fade. Starting in the middle would click, so the sound fades in.
+        // A clip that is played from its start needs no fade. If playback starts in the middle, the sound fades in, because it would click otherwise.
         float startFade = position == 0 ? 1 : fade, endFade = isEnding ? 0 : 1;
         double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : position;
 
         if (isEnding)
         {
-            fade = 0;                                       // the position stays the same, so that resuming repeats what was faded out
+            fade = 0;                                       // the position doesn't advance, so that resuming repeats the part that was faded out
             isOver = MustEnd;
         }
         else
@@ -104,11 +107,11 @@ internal sealed class Playback
     {
         int length = recording.Frames, frames = block.Length / 2;
         double at = step == 1 ? Math.Floor(position) : position;
-        volume /= 32768;                                    // 16-bit samples range from -32768 to 32767, but those of the mix from -1 to 1
+        volume /= 32768;                                    // converts from the range of 16-bit samples to the range of the mix, which is -1 to 1
         float volumeStep = (endVolume / 32768 - volume) / frames;
         for (int done = 0; done < frames && at < length;)
         {
-            // Continue to the end of the chunk at most. At the end of the recording, a loop starts again.
+            // Add samples up to the end of the chunk at most. If this is also the end of the recording, a loop starts again.
             var chunk = stream?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
             double end = chunk.Frames > 0 ? chunk.End : length;
             int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
