@@ -28,7 +28,7 @@ public sealed class ActivitiesFeature : Feature
         stage.Moved += () => isLeaving = false;
         activities.MissionStarted += () =>
         {
-            isLeaving = false;                              // the player has not left after all
+            isLeaving = false;                              // a new mission in this stage means that the player has not left
             CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
         };
         activities.MissionEnded += () =>

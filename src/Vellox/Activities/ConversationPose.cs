@@ -9,11 +9,17 @@ internal static class ConversationPose
 {
     /// <summary>Metres to the side of the NPC, so that the muzzles do not overlap. Small NPCs have no muzzle that could be in the way.</summary>
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
-    /// <summary>Metres from the NPC towards the camera, so that the NPC turns that way, too. If there is no space, the same distance behind the NPC.</summary>
+    /// <summary>
+    /// Metres by which the character stands closer to the camera than the NPC. When the NPC turns to the character, it therefore also turns a little towards
+    /// the camera. If there is no space, the character stands the same distance behind the NPC.
+    /// </summary>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character stays where it is if the new position is closer than this.</summary>
     private const float PositionTolerance = 0.25f;
-    /// <summary>Metres by which the character looks past the NPC, towards the camera, for each metre of distance between them.</summary>
+    /// <summary>
+    /// The character does not look straight at the NPC, but at a point that is closer to the camera. Metres from the NPC to this point, for each metre between
+    /// the character and the NPC.
+    /// </summary>
     private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };

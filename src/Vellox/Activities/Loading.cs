@@ -45,7 +45,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
     {
         if (handle is null)
         {
-            onLoaded(null);                                 // otherwise callers that count their assets would wait forever
+            onLoaded(null);                                 // callers count these calls, and would otherwise wait forever for the last one
             return;
         }
         _handles.Add(handle);
@@ -73,7 +73,7 @@ public abstract class QuestItemLoader<T> where T : Component
     private readonly Handle<Texture>? _itemIconHandle;
     private bool _isItemLoaded, _isIconLoaded;
 
-    /// <summary>Raised when both have been loaded or have failed to load.</summary>
+    /// <summary>Raised when the item and the icon have been loaded or have failed to load.</summary>
     public event Action? AssetsLoaded;
 
     protected QuestItemLoader(Handle<SceneObject> item, AssetReference? icon)

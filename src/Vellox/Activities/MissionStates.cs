@@ -5,7 +5,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-// The states of a mission. Each state calls the mission, and only decides when to change to the next state.
+// The states of a mission. A state only decides when to change to the next one. Everything else is done by the mission, whose methods the states call.
 
 /// <summary>The mission waits to be started.</summary>
 public sealed class IdleState : State
@@ -180,7 +180,7 @@ public sealed class PayoffState : State
         base.Enter();
         _isPayoffComplete = false;
         _payoff.Completed += OnPayoffCompleted;
-        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // this state waits for the event
+        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // without this event, the mission would stay in this state
     }
 
     public override void Exit()

@@ -109,7 +109,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
 
     // ---- Start ----
 
-    /// <remarks>The report begins before the NPC has finished speaking, in case the player leaves until then.</remarks>
+    /// <remarks>Begins the report while the NPC is still speaking, so that players who leave the stage during the introduction are included.</remarks>
     private void OnIntroStarted()
     {
         Report.Begin();
@@ -123,7 +123,10 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         RaiseStarted();
     }
 
-    /// <summary>Points back to the NPC, but only with a marker at the screen edge: there is already one above the NPC's head.</summary>
+    /// <summary>
+    /// Shows a marker at the screen edge that points back to the NPC. No such marker is needed while the NPC is on the screen, because there is already one
+    /// above its head.
+    /// </summary>
     protected void PointToQuestGiver()
     {
         if (Spot is not { } spot) return;
@@ -166,8 +169,8 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     }
 
     /// <summary>
-    /// Enters the <see cref="AbandonedState"/>, which calls this method again to reset the mission. If the NPC is already saying thanks, completes the mission
-    /// instead, so that the player still receives the reward.
+    /// The first call only enters the <see cref="AbandonedState"/>. That state calls this method again, and the second call resets the mission. If the NPC is
+    /// already saying thanks, the mission is completed instead of aborted, so that the player still receives the reward.
     /// </summary>
     public override void AbortActivity()
     {

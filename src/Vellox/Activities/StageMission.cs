@@ -85,7 +85,9 @@ public abstract class StageMission : IActivityMission
         EnableSpot(IsEnabled && IsVisible);
     }
 
-    /// <remarks>Aborts an active mission first, because the end of a mission enables all missions again, including this one.</remarks>
+    /// <remarks>
+    /// If the mission is active, aborts it first. This enables all missions again, including this one, so it can be disabled only after that.
+    /// </remarks>
     public void DisableActivity()
     {
         if (IsActive) AbortActivity();

@@ -73,7 +73,10 @@ public class DollhouseStage : Stages.Stage
     }
 }
 
-/// <summary>Reports to telemetry by how much the counters have increased during a visit to the room.</summary>
+/// <summary>
+/// Reports to telemetry what the player did during a visit to the room. To get the numbers, compares the total counters at the end of the visit with their
+/// values at the beginning.
+/// </summary>
 public sealed class DollhouseStageTelemetry
 {
     private static readonly string[] counters =

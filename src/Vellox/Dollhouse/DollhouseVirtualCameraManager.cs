@@ -1,8 +1,8 @@
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// Switches between the two cameras of a room. The player pans one of them by dragging, the other follows the prop or brush that is being dragged. Each
-/// starts at the position of the previous one.
+/// Switches between the two cameras of a room. The player pans one of them by dragging, the other follows the prop or brush that is being dragged. When a
+/// camera takes over, it starts at the position of the other one.
 /// </summary>
 public sealed class DollhouseVirtualCameraManager : Component
 {
@@ -11,13 +11,13 @@ public sealed class DollhouseVirtualCameraManager : Component
     /// <summary>Seconds.</summary>
     private const float SmoothTime = 0.1f;
     /// <summary>
-    /// A dragged item scrolls the view only near the left and right edge, in this fraction of the screen width, and at most at this speed in metres per second.
-    /// Otherwise the room would slip away under the finger.
+    /// The view scrolls only while the dragged item is near the left or right edge of the screen: within this fraction of the screen width, and with this
+    /// maximum speed in metres per second. Without these limits, the room would slip away under the finger.
     /// </summary>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
     /// <summary>
-    /// Seconds before an item that was picked up near the edge scrolls the view. Such an item, for example from a tray, is usually on its way to the middle.
-    /// Once it has left the edge, there is no more delay.
+    /// Seconds before an item that was picked up near the edge of the screen starts to scroll the view. Such an item, for example from a tray, is usually on
+    /// its way to the middle. If the item returns to the edge later, the view scrolls without this delay.
     /// </summary>
     private const float EdgeScrollDelay = 1;
 

@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Rewards.Items;
 public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 {
     /// <param name="guid">The GUID of the item's asset. Saved games refer to the asset by this GUID, so it must not change when the file is moved.</param>
-    /// <param name="textKey">The name of the item in the keys of its texts, if that is not its ID.</param>
+    /// <param name="textKey">Used instead of the ID in the text keys for the name and the description of the item. Null to use the ID.</param>
     public VelloxItemDefinition(string id, string? guid = null, string? textKey = null)
     {
         Description = $"Item_{textKey ?? id}_Description";
@@ -47,5 +47,5 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     }
 }
 
-/// <summary>An item that the player can place in the room, and that does something there.</summary>
+/// <summary>An item for the room that does more than stand there, such as a lamp or a character.</summary>
 public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

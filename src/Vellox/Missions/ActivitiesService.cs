@@ -30,8 +30,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     // ---- Active mission ----
 
     /// <remarks>
-    /// Raises <see cref="MissionStarted"/> before the mission counts as active, so that all other activities hide first. A handler may already have
-    /// aborted the mission.
+    /// Raises <see cref="MissionStarted"/> before the mission counts as active, so that all other activities are hidden first. The mission does not become the
+    /// active one if a handler of this event has aborted it.
     /// </remarks>
     public void StartMission(IActivity activity)
     {

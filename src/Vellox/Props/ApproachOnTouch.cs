@@ -7,14 +7,20 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>
 /// Handles touches on a marker or on a quest giver. Forwards the touch to the prop that the marker belongs to, or sends the player character to the quest
-/// giver. The <see cref="IApproachTarget"/> above it in the hierarchy provides the destination.
+/// giver. The destination is provided by the <see cref="IApproachTarget"/> on this object or on one of its parents.
 /// </summary>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>If true, dragging the touch away guides the player character. If false, such a touch still counts as one on this object.</summary>
+    /// <summary>
+    /// What happens if the finger is dragged away from this object. If true, the touch then guides the player character, as it does on the ground. If false, it
+    /// still counts as a touch on this object, unless <see cref="_tapTimeout"/> is set.
+    /// </summary>
     [Authored] private bool _isWalkTarget = true;
-    /// <summary>Seconds. A touch that lasts longer, or moves away, guides the player character, as it does on the ground. Null for no limit.</summary>
+    /// <summary>
+    /// Maximum duration of a tap in seconds. A touch that lasts longer or moves away guides the player character, as it does on the ground. Null for no limit.
+    /// Not used if <see cref="_isWalkTarget"/> is true.
+    /// </summary>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Props;
 /// <summary>Finds out which prop a touch is meant for: a touch on a house must not reach the bush behind it.</summary>
 internal static class OcclusionChecks
 {
-    private const float MinWallDistance = 0.4f;                      // metres by which a wall has to be in front of the prop
+    private const float MinWallDistance = 0.4f;                      // minimum distance in metres between the prop and a wall that occludes it
     private const float FingerRadius = 0.2f;                      // metres; posts and railings are narrower than a finger, and occlude nothing
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
@@ -20,7 +20,9 @@ internal static class OcclusionChecks
         return Array.TrueForAll(_fingerOffsets, offset => IsOccluded(camera, new(ray.Origin + camera.Transform.Right * offset.X + camera.Transform.Up * offset.Y, ray.Direction), hits[index].Distance - MinWallDistance));
     }
 
-    /// <summary>True if there is a draggable prop in front of this one. The touch is meant for that one, even if this one is a character.</summary>
+    /// <summary>
+    /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable prop, even if this one is a character.
+    /// </summary>
     public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch)
     {
         if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;

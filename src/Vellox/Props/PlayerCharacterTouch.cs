@@ -14,7 +14,8 @@ namespace Kestry.Vellox.Props;
 public sealed class PlayerCharacterTouch : Prop
 {
     private const float MaxTapSeconds = 0.6f;                 // longer than usual, because a player who strokes the character does not want it to walk
-    private const float TurnDelay = 1.5f, WaveDelay = 4;          // seconds without a touch until the character turns to the camera, and until it waves; later the camera moves closer
+    /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
+    private const float TurnDelay = 1.5f, WaveDelay = 4;
     private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
     private const float TurnSpeed = 400;                          // degrees per second
     private const float MaxTargetDistance = 2;                          // maximum distance in metres between the character's destination and the touched object
@@ -40,7 +41,7 @@ public sealed class PlayerCharacterTouch : Prop
     protected override void OnEnabled()
     {
         Register(Touchable, TouchPriority.High);
-        Touchable.TouchHandler.HandleMultipleTouch = false;  // if a whole hand touches a marker beside the character, it has to go there
+        Touchable.TouchHandler.HandleMultipleTouch = false;  // lets the character walk to a marker beside it, even if a whole hand touches both
     }
 
     protected override void OnDisabled() => Unregister(Touchable);

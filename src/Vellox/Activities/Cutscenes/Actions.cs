@@ -9,15 +9,16 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>
-/// Something that happens in a step of a cutscene. If an action needs objects from the stage, the <see cref="SequenceHandler"/> handles its
-/// <see cref="Started"/> event, and subscribes again each time the cutscene is played.
+/// Something that happens in a step of a cutscene, such as an animation. If an action needs objects from the stage, the <see cref="SequenceHandler"/> carries
+/// it out when <see cref="Started"/> is raised. <see cref="CleanUp"/> removes all handlers of this event, so the <see cref="SequenceHandler"/> subscribes again
+/// each time the cutscene is played.
 /// </summary>
 public abstract class BaseAction
 {
     /// <summary>The player character, or an object that the <see cref="SequenceHandler"/> provides.</summary>
     public enum Target { PlayerCharacter = 0, Other = 1 }
 
-    /// <summary>Identifies an action whose voiceover is chosen later.</summary>
+    /// <summary>The text by which other code finds the action to choose its voiceover.</summary>
     [Authored] private string _description = "";
     private Action? _next;
     private float _secondsToNext;

@@ -34,7 +34,7 @@ public sealed class NarrativeSequence : SettingsAsset
     public void Start()
     {
         if (IsRunning) return;
-        _stateMachine ??= CreateStateMachine();             // may fail, so this has to run before the controls are locked
+        _stateMachine ??= CreateStateMachine();             // first, because this may fail, and the controls would then stay locked
         IsRunning = true;
         if (_lockControl) CharacterUtilities.SetCharacterControlsLocked(true, this, true);
         CoreServices.Get<ICameraService>()?.SetBrainUsesRegularCharacterSwitching(false);

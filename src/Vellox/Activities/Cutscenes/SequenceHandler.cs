@@ -19,14 +19,17 @@ public sealed class SequenceHandler : Component
 
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
-    /// <summary>Searched for an animator if the entry in <see cref="_animators"/> is empty, because the animator is not known in advance.</summary>
+    /// <summary>
+    /// Objects that contain an animator. An entry is used if the entry of <see cref="_animators"/> at the same index is empty, because the animator is not
+    /// known in advance.
+    /// </summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
     /// <summary>Objects to move.</summary>
     [Authored] private List<SceneObject?> _transforms = [];
     [Authored] private List<VirtualCamera?> _virtualCameras = [];
     [Authored] private List<Listeners<EventAction>> _events = [];
-    /// <summary>For each voiceover action that does not choose by itself: the index of its voiceover.</summary>
+    /// <summary>For each action that has several voiceovers and does not pick one at random: the index of the voiceover to play.</summary>
     [Authored] private List<int> _voiceoverIndexes = [];
 
     private readonly Dictionary<IList, int> _referenceIndexes = new(ReferenceEqualityComparer.Instance);
@@ -34,7 +37,7 @@ public sealed class SequenceHandler : Component
     private readonly List<Tween> _tweens = [];
     private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon beside the counter
     private VirtualCamera? _originalCamera;
-    private bool _isPlaying;                                // true only if this handler has started the sequence, not another one
+    private bool _isPlaying;                                // false if another handler has started the sequence
     private bool _isStageCovered;
 
     public event Action? SequenceStarted;
@@ -75,9 +78,9 @@ public sealed class SequenceHandler : Component
         UpdateRunner.UpdateCallback += UpdatePause;          // unlike Update, also called while this object is inactive
         sequence.Completed += OnSequenceCompleted;
         Guard.Raise(SequenceStarted);
-        if (!_isPlaying) return false;                       // stopped by an event handler
+        if (!_isPlaying) return false;                       // an event handler has stopped the cutscene
         if (Guard.Run(sequence.Start, this)) return true;
-        CleanUp();                                           // the caller continues without the cutscene
+        CleanUp();                                           // the sequence could not be started; the caller continues without the cutscene
         return false;
     }
 

@@ -61,7 +61,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         Begin(_payoff, cooldown: null);
     }
 
-    /// <summary>Number of items that ends the search. Never more than there are.</summary>
+    /// <summary>The search ends when this number of items has been found. Never more than the number of items in the stage.</summary>
     public int Goal => Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
     public int CollectedCount { get; private set; }
     public GatherThemeData ThemeData => _themeData;
@@ -253,7 +253,10 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         EndClock();
     }
 
-    /// <summary>Plays the last animation of the clock. Then the NPC waits for the items, or the mission can be started again if there are none.</summary>
+    /// <summary>
+    /// Plays the last animation of the clock. After that, the NPC waits for the items that the player has found. If there are none, the mission can be started
+    /// again.
+    /// </summary>
     private void EndClock()
     {
         if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
@@ -276,7 +279,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (PlayerTimerMarkerTarget is not { } clock) return;
         clock.IsMarkersActive = false;
-        clock.Transform.SetParent(Container?.Transform);    // characters can outlive the stage
+        clock.Transform.SetParent(Container?.Transform);    // detaches the clock from the character, which can exist longer than the stage
     }
 
     private void StopClockLoop()

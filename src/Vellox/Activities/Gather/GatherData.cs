@@ -53,7 +53,7 @@ public sealed class GatherThemeData : SettingsAsset
     /// <summary>If empty, the name of the file is the key.</summary>
     [Authored] private string _itemKey = "";
     [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
-    /// <summary>Content refers to the voiceovers of the mare. Those of the stallion are found by their names.</summary>
+    /// <summary>Spoken by a mare. If the NPC is a stallion, the voiceovers with the corresponding names are played instead.</summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null, _itemOutroVoiceOver = null;
     [Authored] private int _numberOfSpawnedItems = 0;
     /// <summary>If true, there is a time limit, and every item counts.</summary>

@@ -9,13 +9,16 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float MinStep = 0.2f;
-    private const int HotspotFrames = 2;                     // gives the hotspot time to raise its own event
+    private const int HotspotFrames = 2;                     // frames to wait, so that the hotspot can raise its own event first
 
     /// <summary>Visible on the ground while the player character can start or complete the mission here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>Its start volume has to be empty: otherwise its <c>Entered</c> event would also be raised when the character walks away.</summary>
+    /// <summary>
+    /// The <see cref="Hotspot.StartVolume"/> of this hotspot has to be empty. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the character
+    /// leaves that inner area.
+    /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>The marker has its full size if one metre at the distance of the NPC covers this many UI units. Further away, it is smaller.</summary>
     [Authored] private float _scalingReferenceValue = 110;
@@ -57,8 +60,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     }
 
     /// <remarks>
-    /// Finds characters for which the hotspot raises no event: it regards a character as gone only at a distance of some metres. Waits a few frames, so that
-    /// a character is not reported twice.
+    /// Reports a character near the NPC if the hotspot raises no event for it. The hotspot raises its event again only after the character has been some metres
+    /// away. Waits a few frames, so that a character for which the hotspot does raise an event is not reported twice.
     /// </remarks>
     private void Detect()
     {

@@ -54,7 +54,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected SequenceHandler? IntroSequence => _introSequence == null ? null : _introSequence;
     protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
 
-    /// <summary>Seconds until the next event is raised if there is no cutscene.</summary>
+    /// <summary>
+    /// Seconds between the meeting and <see cref="CollidedToStart"/> or <see cref="CollidedToComplete"/>, if there is no cutscene to wait for.
+    /// </summary>
     protected abstract float CollidedToStartDelayTime { get; }
     protected abstract float CollidedToCompleteDelayTime { get; }
     /// <summary>If true, the marker above the NPC's head stays visible during the mission.</summary>
@@ -213,7 +215,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // Calls that are added by another call have to wait for the next frame. If a call resets the spot, the list is empty.
+        // A call may add further calls, which have to wait until the next frame. A call may also reset the spot, which clears the list.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

@@ -11,13 +11,16 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
 {
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // UI units
-    /// <summary>In half widths. If the upper screen edge pushes the marker down, it moves to the side, so that it does not hide the NPC's face.</summary>
+    /// <summary>
+    /// Maximum distance, in half widths of the marker, by which the marker moves to the side. This happens if the upper screen edge pushes the marker down, so
+    /// that it does not hide the NPC's face.
+    /// </summary>
     private const float SideOffsetFactor = 1.9f;
 
     private readonly TaggedComponentLocator _componentLocator = new();
     private float _secondsToShow = SecondsToShow;
 
-    /// <summary>The camera that shows the stage. Null until it has been loaded.</summary>
+    /// <summary>The camera that shows the stage. Null until the camera has been loaded.</summary>
     public Camera? StageCamera => field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
     /// <summary>If set to true, the marker appears after a short delay. If set to false, it disappears immediately.</summary>
@@ -60,13 +63,16 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
         {
             var (sideOffset, loweredPosition) = (new Vector2(Math.Min(loweredBy, half.X) * SideOffsetFactor, 0), position);
             position = AvoidOverlaps(loweredPosition + sideOffset);
-            if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);   // no space on this side of the face
+            if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);   // no space to the right of the face, so try the left
         }
         marker.Transform.Place(new(position, Depth), Quaternion.Identity);
 
         Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
     }
 
-    /// <summary>True if the point is on the screen. The marker is hidden if its NPC is not, because a marker at the screen edge may point to the NPC.</summary>
+    /// <summary>
+    /// True if the point is on the screen. If the NPC is not on the screen, its marker is hidden, because another marker at the screen edge may point to the
+    /// NPC.
+    /// </summary>
     private bool IsOnScreen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

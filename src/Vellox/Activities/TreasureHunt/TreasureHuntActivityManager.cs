@@ -152,18 +152,20 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerReminderTimer.Stop();
         if (SearchMarker is not { } marker) return;
         marker.IsMarkersActive = false;
-        marker.Transform.SetParent(Container?.Transform);                         // characters can outlive the stage
+        marker.Transform.SetParent(Container?.Transform);                         // detaches the marker from the character, which can exist longer than the stage
         marker.Object.SetActive(false);
     }
 
     // ---- End ----
 
-    /// <remarks>Also detaches the item from the player character, or from the spot that is about to be destroyed.</remarks>
+    /// <remarks>
+    /// Puts the item back at its hiding place. This also detaches the item from the player character, or from the spot, which is about to be destroyed.
+    /// </remarks>
     protected override void RemoveQuestObjects()
     {
         StopSearch();
         PlaceItem();
-        if (Spot is null) Item.SetEnable(false);            // found, so it stays hidden until an NPC loses it again
+        if (Spot is null) Item.SetEnable(false);            // the NPC has got the item back, so hide it until an NPC loses it again
     }
 
     public override void PlayPayoff() => _payoff.Activate();

@@ -31,7 +31,9 @@ public sealed class TreasureHuntData : SettingsAsset
 public sealed class TreasureHuntItemData : SettingsAsset
 {
     [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;
-    /// <summary>Names the item. Content refers to the voiceover of the mare. That of the stallion is found by its name.</summary>
+    /// <summary>
+    /// The voiceover in which the NPC names the item, spoken by a mare. If the NPC is a stallion, the voiceover with the corresponding name is played instead.
+    /// </summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null;
 
     public AssetReference? ItemReference => _itemReference;

@@ -14,7 +14,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     private MarkerVisuals? _markerVisuals;
 
     public Texture? ItemIcon { get; set; }
-    /// <summary>Name of the mare's voiceover, which names the item.</summary>
+    /// <summary>Name of the voiceover in which the NPC names the item, spoken by a mare.</summary>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 

@@ -24,7 +24,9 @@ public interface ITreasureHuntService : IActivityService
     /// <summary>Returns the next free position for an NPC. Every position is used once before any position is used again.</summary>
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
-    /// <summary>Returns an item that is neither lost now nor was found in the last hunt. Returns null if there is none.</summary>
+    /// <summary>
+    /// Returns a random item that is not lost at the moment, and was not the lost item in the previous hunt of any NPC. Returns null if there is none.
+    /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
     /// <summary>Shows or hides all hunts, including those that are still loading.</summary>
     void SetActivityVisibility(bool shown);
@@ -39,7 +41,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
     /// <summary>Content folder with the <see cref="TreasureHuntData"/> of each stage. The file has the name of the location.</summary>
     private const string DataFolder = "Quests/Hunts/";
 
-    // Limits for the search: all free positions may be on the screen, and all positions may be taken.
+    // Maximum numbers of attempts to find a free position off the screen, and to find any free position. There may be no such position.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     private readonly TreasureHuntConfiguration _configuration;
@@ -155,7 +157,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null)];
-        foreach (var item in _items) item.Item!.SetEnable(false);                 // until a hunt uses the item
+        foreach (var item in _items) item.Item!.SetEnable(false);                 // hidden until a hunt uses the item
         int i = 0;
         foreach (var giver in _givers.All.Take(_items.Count))
         {

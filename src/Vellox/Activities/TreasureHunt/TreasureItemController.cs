@@ -7,8 +7,8 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
-/// An item that an NPC has lost. It lies on the ground until its hunt starts; then it hovers, rotates and shines. The player character that touches it
-/// carries it on the back. If the player changes to another character, that one carries it.
+/// An item that an NPC has lost. It lies on the ground until its hunt starts; then it hovers, rotates and shines. When the player character touches the item,
+/// the character carries it on its back. If the player changes to another character, that character carries the item.
 /// </summary>
 public sealed class TreasureItemController : Component, IApproachTarget
 {

@@ -3,8 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Tracks touches that began in the area that a part of a panel covers when the panel is shown, and that have not left this area since. Such a touch has
-/// not dragged anything there, and does not choose a position for a prop yet.
+/// Tracks touches that began inside a part of a panel and have not left it since. What counts is the area that the part covers while the panel is shown, even
+/// if the panel is hidden or still sliding in. Until such a touch has left this area, it can't drop an object there, and does not choose a position for a prop.
 /// </summary>
 internal sealed class EarlyTouches
 {

@@ -40,7 +40,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         _isDraggedOut = false;
         if (_dragByHolding)
         {
-            CancelHoldTimer();                              // a second finger may have pressed the tile
+            CancelHoldTimer();                              // another finger may already be pressing the tile
             _holdPointerEventData = e;
             _holdTimer = new(this, _holdTime);
             _holdTimer.Completed += OnHoldTimeElapsed;
@@ -78,7 +78,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (_isDraggedOut)
         {
             _onDraggedOut.Invoke(this, e);
-            _onEndDrag.Invoke(e);                           // the tray stops scrolling
+            _onEndDrag.Invoke(e);                           // stops the scrolling of the tray
         }
         else _onDrag.Invoke(e);
     }
@@ -90,7 +90,10 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (!wasDraggedOut) _onEndDrag.Invoke(e);
     }
 
-    /// <remarks>Also passed on after the item was dragged out, because the drag ends first. Otherwise the tile would stay pressed.</remarks>
+    /// <remarks>
+    /// Also passes on the event if the item was dragged out: <see cref="OnEndDrag"/> is called first, and has reset <see cref="_isDraggedOut"/>. Without the
+    /// event, the tile would stay pressed.
+    /// </remarks>
     public void OnPointerUp(PointerEvent e)
     {
         bool wasDraggedOut = _isDraggedOut;

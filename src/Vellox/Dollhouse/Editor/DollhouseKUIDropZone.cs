@@ -18,7 +18,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     [Authored] private AudioClip? _sfxDropped = null;
     /// <summary>Seconds between dropping a prop into the chest and <see cref="IDollhouseService.PropReleased"/>.</summary>
     [Authored] private float _deleteDelay = 1;
-    /// <summary>The pulse of the open chest: its maximum scale, and the seconds that the movement and the pause after it last.</summary>
+    /// <summary>The open chest pulses: maximum scale, duration of one pulse in seconds, and pause before the next pulse in seconds.</summary>
     [Authored] private float _scale = 1.1f, _duration = 0.7f, _delay = 0.5f;
     /// <summary>Seconds in which a prop shrinks into the chest, or grows back.</summary>
     [Authored] private float _shrinkDuration = 0.25f, _growDuration = 0.25f;
@@ -60,7 +60,9 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
 
     // ---- Dragged props ----
 
-    /// <summary>Returns the prop that this touch drags, even if the hit test misses it: a prop may reach the finger only after that test.</summary>
+    /// <summary>
+    /// Returns the prop that this touch drags. Compares touch IDs instead of using the hit test, which misses a prop that has not reached the finger yet.
+    /// </summary>
     public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
 
     protected override void OnEntered(IDraggable item)
@@ -85,7 +87,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in prop.GetStack())
             if (part.Model is { } model)
             {
-                Tweens.Kill(model, complete: true);          // the models may still be growing back
+                Tweens.Kill(model, complete: true);          // the model may still be growing back to its full size, which the next line stores
                 _shrunkModels.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }

@@ -44,7 +44,8 @@ public sealed class EditModeBrushDragHandler : Component
 
     protected override void LateUpdate()
     {
-        if (_activePattern is not { IsDone: true } loaded) return;                              // a brush that is released before this still paints
+        // Wait until the pattern has loaded. If the brush is released in the meantime, it still paints after that.
+        if (_activePattern is not { IsDone: true } loaded) return;
         if (loaded.Result is not { } pattern)
         {
             Log.Warning($"Pattern \"{_patternId}\" could not be loaded, nothing was painted");

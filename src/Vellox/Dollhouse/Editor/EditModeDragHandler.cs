@@ -5,8 +5,9 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Covers the trays, lets all touches through, and tracks the touch that drags an item out of a tray. Touches are handled before UI events, so an item may
-/// still be dragged out by a touch that has ended in the same frame. Only <see cref="IsFollowing"/> tells reliably whether the touch is still active.
+/// Tracks the touch that drags an item out of a tray. This component covers the trays, but lets all touches through. Touches are handled before UI events, so
+/// the touch may already have ended when the UI event arrives that drags the item out. Use <see cref="IsFollowing"/> to check whether the touch is still
+/// active.
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
@@ -19,7 +20,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
     /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
     public bool IsFollowing => _fingerId is not null;
-    /// <summary>True once the touch has been outside the trays. Before that, it does not choose a position for the prop.</summary>
+    /// <summary>True once the tracked touch has been outside the trays. Until then, the touch does not choose a position for the prop.</summary>
     public bool HasLeftTrays => !_earlyTouches.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()

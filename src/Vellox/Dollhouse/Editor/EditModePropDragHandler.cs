@@ -18,7 +18,7 @@ public sealed class EditModePropDragHandler : Component
 
     /// <summary>Raised when the prop has loaded and is in position. The player may still be dragging it.</summary>
     public event Action<EditModeProp>? OnPropLoaded;
-    /// <summary>Raised when the prop could not be loaded, or edit mode ended before it was.</summary>
+    /// <summary>Raised when the prop could not be loaded, or when edit mode ended before the prop had loaded.</summary>
     public event Action<EditModePropProxy>? PropFailed;
 
     public bool IsBusy => _loadingProxy is not null || _draggedProp is not null;
@@ -59,7 +59,7 @@ public sealed class EditModePropDragHandler : Component
         var touch = _spawnAtCenterCamera ? new(0, camera.PixelRect.Center, default, 0, 1, TouchPhase.Moved) : _finger!.LastTouchEvent;
         (prop.Transform.LocalPosition, prop.Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
         proxy.Transform.Position = FindFloor(camera, touch.Position);
-        // Begin the touch at the foot of the prop: the foot then moves to the finger, wherever that is now.
+        // Simulate a touch that begins at the foot of the prop and then moves to the current position of the finger. This puts the foot under the finger.
         prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
         (_draggedProp, _lastMove) = (prop, touch);
@@ -68,7 +68,7 @@ public sealed class EditModePropDragHandler : Component
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
-    /// <summary>The character that was dragged last becomes the player character, and remains it when the player leaves the room.</summary>
+    /// <summary>The character that was dragged last becomes the player character, also after the player has left the room.</summary>
     private static void SetPlayerCharacter(ICharacter character)
     {
         StageCharacterManager.LastSelectedCharacterId = character.ID;

@@ -34,7 +34,8 @@ public sealed class EditModeUI : Component
 
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
-    private (ItemCollection Tray, IItem? Item)? _pendingItem;      // on its way into the room; without an item for characters, which are never removed from their tray
+    /// <summary>The item that is being taken out of its tray. The item is null for characters, which always stay in their tray.</summary>
+    private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private bool _editBarOpen;
     private Tween? _shake;
 
@@ -102,7 +103,7 @@ public sealed class EditModeUI : Component
         DollhouseTags.DollhouseUIManager.Remove(this);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
         if (Tutorial is { } tutorial) tutorial.FtuxComplete -= OnFtuxComplete;
-        if (_editBarOpen) SaveCollections();                 // the stage has already saved the room
+        if (_editBarOpen) SaveCollections();                 // the room itself has already been saved by the stage
     }
 
     // ---- Tutorial ----
@@ -191,7 +192,7 @@ public sealed class EditModeUI : Component
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
-        if (IsFtuxComplete) Open();                          // the bar may be sliding out
+        if (IsFtuxComplete) Open();                          // reopens the bar if it is sliding out
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
         if (pressed == ActiveTab) return;
         if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))
@@ -231,7 +232,7 @@ public sealed class EditModeUI : Component
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
         else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) TakeOutProp(tile.Id, reference, e);
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // a pattern has to be dragged
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // not allowed yet by the tutorial, or a pattern was only tapped
         else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);

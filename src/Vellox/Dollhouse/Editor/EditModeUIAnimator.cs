@@ -49,7 +49,7 @@ public sealed class EditModeUIAnimator : Component
             SetupCurrentBar();
             _editBarPanel!.Show(null, isInstant);
         }
-        else _editBarPanel!.Hide(editButtonIn ? CloseTrays : null, isInstant);              // the icons stay loaded while something is being dragged
+        else _editBarPanel!.Hide(editButtonIn ? CloseTrays : null, isInstant);              // trays are not closed during a drag, so that their icons stay loaded
         Slide(_cancelPanel!, cancelIn);
         if (editButtonIn) _editButtonBadge!.Refresh();
         Slide(_editButtonPanel!, editButtonIn);
@@ -92,7 +92,10 @@ public sealed class EditModeUIAnimator : Component
     /// <summary>Shows or hides the icon for an empty tray. Call it again when the content has changed.</summary>
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
-    /// <remarks>The shader adds the texture coordinate in the atlas to the ramp position, so the position of the sprite is subtracted here.</remarks>
+    /// <remarks>
+    /// The shader adds the horizontal texture coordinate to the ramp position. This coordinate depends on where the sprite is in the atlas, so the position of
+    /// the sprite is subtracted here.
+    /// </remarks>
     private void UpdateBarColour()
     {
         if (_tabBarBase is not { Sprite: { Texture: { } atlas } sprite } bar) return;

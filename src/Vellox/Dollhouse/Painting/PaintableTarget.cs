@@ -52,7 +52,9 @@ public abstract class PaintableTarget : Component
         _pattern?.Release();
     }
 
-    /// <summary>Reads the original look from the material. This has to happen before the first pattern is set, which can be before OnWake.</summary>
+    /// <summary>
+    /// Reads the original look from the material. Has to be called before the first pattern is set, which can happen before <see cref="OnWake"/>.
+    /// </summary>
     public void Initialize()
     {
         if (_isInitialized) return;

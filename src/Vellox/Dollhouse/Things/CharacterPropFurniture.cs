@@ -168,7 +168,7 @@ public class CharacterPropFurniture : Component
         }
     }
 
-    /// <summary>Restores the saved seats. Characters that sit here now get up first.</summary>
+    /// <summary>Removes all characters from their seats, and then restores the saved seats.</summary>
     public void ReloadSlotData()
     {
         foreach (var character in GetCharacterProps()) character.GetUp(saveData: false);

@@ -23,7 +23,10 @@ public interface IDollhousePropService
     /// <summary>Call after all props have loaded. Restores the seats of the characters, and moves props that hang in the air to the floor.</summary>
     void OnStageLoaded();
 
-    /// <summary>Adds a prop from a tray to the room, with its default look. If it is unique and already in the room, that prop is returned as it is.</summary>
+    /// <summary>
+    /// Adds a prop from a tray to the room, with its default look. If <paramref name="isUnique"/> is true and the prop is already in the room, returns the
+    /// existing prop unchanged.
+    /// </summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
     /// <summary>Registers a proxy that was created elsewhere.</summary>
     void AddProxy(EditModePropProxy proxy);
@@ -44,8 +47,9 @@ public interface IDollhousePropService
 }
 
 /// <summary>
-/// The proxies are members of the stage's group for props. That group loads them, and the stage counts as loaded when all of them have loaded. If the
-/// player returns one of the room's own props to a tray, its proxy is only hidden, and is used first when the prop is taken out again.
+/// The proxies are members of the stage's group for props. That group loads them, and the stage counts as loaded when all of them have loaded. If the player
+/// returns one of the room's own props to a tray, its proxy is hidden instead of deleted. The proxy is reused when the player takes the same kind of prop out
+/// again.
 /// </summary>
 public sealed class DollhousePropService : IDollhousePropService
 {
@@ -122,8 +126,8 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     /// <summary>
-    /// Finds the props that the player has added if there is no list. Each prop has a save file as long as it is in a room and not in a tray. Props that are
-    /// listed in other rooms are excluded.
+    /// Finds the props that the player has added to this room. Used if there is no readable list of them. A prop has a save file as long as it is in a room,
+    /// but not while it is in a tray. Props that are listed in other rooms are excluded.
     /// </summary>
     private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
@@ -171,7 +175,7 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
-    /// <remarks>Hidden proxies are exempt from the probe that loads all props, or it would load them again.</remarks>
+    /// <remarks>The probe of the stage loads the props of all proxies. It has to ignore hidden proxies, or it would load their props again.</remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
         if (proxy == null || !_stageProxies.Contains(proxy)) return;

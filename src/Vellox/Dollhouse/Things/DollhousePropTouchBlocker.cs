@@ -17,7 +17,7 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>Also enables the props behind this object, which may be disabled while it is being touched.</summary>
+    /// <summary>Also enables the props behind this object again, in case this object is disabled while it is being touched.</summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

@@ -18,7 +18,7 @@ public partial class EditModeProp
 
     // ---- Rotation ----
 
-    /// <summary>Index of the current rotation. It is stored in the proxy, and -1 without one.</summary>
+    /// <summary>Index of the current rotation. The proxy stores the index; if the prop has no proxy, the index is -1.</summary>
     public int OrientationIndex
     {
         get => Proxy?.OrientationIndex ?? -1;

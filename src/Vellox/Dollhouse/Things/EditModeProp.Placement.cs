@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp
 {
     private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
-    /// <summary>The largest part of an automatically placed prop that other props may hide.</summary>
+    /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
     private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
     private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide
@@ -28,8 +28,8 @@ public partial class EditModeProp
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
     /// <summary>
-    /// True if the player has not chosen a position. The prop is then placed where it hides no character and is visible itself, as long as there is space for
-    /// that.
+    /// True if the player has not chosen a position for the prop. The prop is then placed where it is visible and hides no character. If there is no such
+    /// position, it is placed at the nearest free one.
     /// </summary>
     public bool IsAutoPlaced
     {
@@ -44,8 +44,8 @@ public partial class EditModeProp
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
     /// <summary>
-    /// Also true at the front edge of the floor, where props can't stand. A prop that is released there is moved a little further into the room instead of
-    /// returning to its starting position.
+    /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't stand: a prop that is released there is moved
+    /// a little further into the room instead of returning to its starting position.
     /// </summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
@@ -63,8 +63,8 @@ public partial class EditModeProp
 
     protected override void UpdatePlacement()
     {
-        // A prop that was tinted red returns to its starting position, unless it comes from a tray or is held against a wall.
-        // All others move to the nearest free position.
+        // Search for a free position nearby if the prop was released at a valid position, comes from a tray, or is held against a wall. Otherwise, the prop was
+        // tinted red, and returns to its starting position.
         CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
@@ -118,7 +118,10 @@ public partial class EditModeProp
     protected override bool IsInSight(Vector3 position) =>
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
-    /// <summary>True if a finger can touch the prop at this point. The gap between the edge of the screen and the first tile of a tray is too narrow.</summary>
+    /// <summary>
+    /// True if a finger can touch the prop at this point without touching a tray, too. Gaps that are narrower than a finger do not count, such as the gap
+    /// between the edge of the screen and the first tile of a tray.
+    /// </summary>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
         var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));

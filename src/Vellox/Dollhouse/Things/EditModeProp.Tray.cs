@@ -98,7 +98,7 @@ public partial class EditModeProp
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
         PutDown();
-        _isFromTray = true;                                  // the touch is meant for this prop, whatever else is under the finger
+        _isFromTray = true;                                  // makes OnTouchBegan accept the touch, even if another prop is under the finger
         if (DraggableComponent.FingerBegin(touch) && IsTouched) BeginDrag();
         _isFromTray = IsHeld;
     }

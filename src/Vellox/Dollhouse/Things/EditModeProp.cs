@@ -20,7 +20,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
 
-    /// <summary>The prop also reacts outside edit mode.</summary>
+    /// <summary>If true, the prop can also be tapped and dragged outside edit mode.</summary>
     [Authored] private bool _isAlwaysDraggable = false;
     [Authored] private bool _tintRedOnInvalidSpot = true;
     [Authored] private bool _matchGroundNormal = false;
@@ -31,7 +31,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
-    private Vector3 _refusedPosition;                           // a refused touch also moves the prop, which is then put back here
+    private Vector3 _refusedPosition;                           // DraggableComponent moves the prop even if the touch was refused; the prop is then put back here
     private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
@@ -50,7 +50,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
     /// <summary>ID of the touch that is dragging the prop.</summary>
     public int? TouchId => IsHeld ? _press.FingerId : null;
-    /// <summary>True to never tint the prop red: while it is held over the chest, or has to be dragged to a certain seat.</summary>
+    /// <summary>If true, the prop is never tinted red. Set while the prop is held over the chest, or if it can only be put on a seat.</summary>
     public bool IsPreventRedTint { get; set; }
 
     // ---- Lifecycle ----
@@ -108,7 +108,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (IsTouched || !_isFromTray && IsMeantForAnotherProp(touch)) return false;                          // the first touch keeps the prop
+        if (IsTouched || !_isFromTray && IsMeantForAnotherProp(touch)) return false;                          // a second finger can't take over the prop
         if (_isBlocked)
         {
             Refuse();

@@ -53,7 +53,7 @@ public sealed class EditModeToggleProp : Component
     }
 }
 
-/// <summary>Lasts until the next tap. Several taps in one frame count as one.</summary>
+/// <summary>A state of an <see cref="EditModeToggleProp"/>. Lasts until the next tap. Several taps in one frame count as one.</summary>
 public sealed class EditModeTogglePropState : State
 {
     private readonly string _stateToChangeTo;

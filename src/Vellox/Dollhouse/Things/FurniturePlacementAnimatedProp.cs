@@ -37,7 +37,7 @@ public class DragAnimationEditModeProp : EditModeProp
             if (parameter.Kind == ParameterKind.Trigger) animator.ResetTrigger(parameter.Name);
     }
 
-    /// <summary>Returns the seconds until the current animation ends, or its current loop.</summary>
+    /// <summary>Returns the seconds until the current animation ends. If the animation loops, returns the seconds until the end of the current loop.</summary>
     public float GetCurrentStateRemainingTime(int layerIndex, int clipIndex)
     {
         if (Animator is not { } animator || animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
@@ -47,7 +47,10 @@ public class DragAnimationEditModeProp : EditModeProp
     public bool IsStateName(string stateName, int layerIndex) => Animator?.Current(layerIndex).Is(stateName) == true;
 }
 
-/// <summary>A character that can be placed in the room like a prop. Held over a free seat, it sits down there, and stays if it is released.</summary>
+/// <summary>
+/// A character that can be placed in the room like a prop. While the player holds it over a free seat, the character sits down there. It stays on the seat if
+/// the player releases it.
+/// </summary>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     private const float ExitRotationTweenDuration = 0.3f;
@@ -57,18 +60,18 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private static readonly Hit[] _hits = new Hit[16];
     private static readonly int _standingLayer = Layers.Find("Default"), _seatedLayer = Layers.Find("PropTouchInteraction");
 
-    /// <summary>ID under which furniture saves who sits on it. All props of the same character have the same ID.</summary>
+    /// <summary>Identifies the character in the saved seats of a piece of furniture. All props of the same character have the same ID.</summary>
     [Authored] public string FurniturePlacementID { get; set; } = "";
     /// <summary>Index of the rotation that the character has while it is being dragged.</summary>
     [Authored] private int _pickupOrientationIndex = 0;
     /// <summary>Animators of the accessories: what the character wears or holds.</summary>
     [Authored] private List<Animator> _accessoryAnimators = [];
 
-    private CharacterPropFurniture? _furniture;              // on which the character sits, or over which it is held
-    private CharacterPropFurniture? _previousFurniture;                   // from which the character was picked up
+    private CharacterPropFurniture? _furniture;              // the furniture on which the character sits, or over which it is held
+    private CharacterPropFurniture? _previousFurniture;                   // the furniture on which the character sat when it was picked up
     private Transform? _anchor;
     private bool _isRestored, _hasArrived;
-    private float _seatProgress;                                    // 0 at the finger or on the floor, 1 on the seat
+    private float _seatProgress;                                    // progress of the movement to the seat: 0 at the finger or on the floor, 1 on the seat
     private Vector3 _startPosition;
 
     /// <summary>Raised when the player has put the character on a seat.</summary>
@@ -102,7 +105,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         (_furniture, _anchor, _seatProgress) = (null, null, 0);
     }
 
-    /// <summary>Excludes furniture: the character is dragged past it at the height of the floor, and does not climb onto it.</summary>
+    /// <summary>
+    /// Excludes furniture. A character that is dragged past furniture therefore stays at the height of the floor instead of climbing onto the furniture.
+    /// </summary>
     protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
     protected override bool CheckForValidPlacement(bool isOnGround) => CheckForFurniturePlacement() || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
@@ -187,7 +192,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Raise(Anchored);
     }
 
-    /// <summary>A seated character already plays the animation for sitting down.</summary>
+    /// <summary>Does nothing if the character has sat down, because the animation for sitting down is already playing.</summary>
     public override void OnObjectDropped(bool placementSuccess)
     {
         if (!IsSeated) base.OnObjectDropped(placementSuccess);

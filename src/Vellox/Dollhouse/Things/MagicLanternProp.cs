@@ -16,7 +16,10 @@ public sealed class MagicLanternProp : Component
         foreach (var picture in _pictures) picture.Object.SetActive(false);
     }
 
-    /// <remarks>The rays start closer to the camera than the lantern. Otherwise, a lantern near a wall would project all pictures onto the same spot.</remarks>
+    /// <remarks>
+    /// The pictures appear where rays hit the walls. The rays do not start at the lantern, but closer to the camera: otherwise, a lantern near a wall would
+    /// project all pictures onto the same spot.
+    /// </remarks>
     protected override void Update()
     {
         _heading += DegreesPerSecond * Clock.Delta;

@@ -3,7 +3,9 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>Replaces the music of the room while this component is enabled. Only one music player can be on: switching on another one turns it off.</summary>
+/// <summary>
+/// Replaces the music of the room while this component is enabled. Only one music player can play at a time: switching one on turns the previous one off.
+/// </summary>
 public sealed class MusicPlayerAudioHandler : Component
 {
     private static MusicPlayerAudioHandler? s_activeMusicPlayer;

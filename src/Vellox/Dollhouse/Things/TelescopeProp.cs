@@ -13,7 +13,7 @@ public sealed class TelescopeProp : CharacterPropFurniture
 
     [Authored] private SceneObject? _fadingObjectsParent = null;
     [Authored] private Clip? _characterTelescopeAnimation = null;
-    /// <summary>Seconds before the end of that clip at which the eye fades out.</summary>
+    /// <summary>Seconds before the end of <see cref="_characterTelescopeAnimation"/> at which the eye fades out.</summary>
     [Authored] private float _animationOutTime = 0.3f;
     [Authored] private float _fadeDuration = 0.4f;
 

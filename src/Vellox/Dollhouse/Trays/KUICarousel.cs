@@ -45,7 +45,7 @@ public sealed class KUICarousel : Component, ICarousel
 
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
 
-    /// <summary>Can be called earlier if the tray is needed before <see cref="OnWake"/>.</summary>
+    /// <summary>Called by <see cref="OnWake"/>. Can also be called earlier, if the tray is needed before that.</summary>
     public void Initialize()
     {
         if (_isInitialized) return;

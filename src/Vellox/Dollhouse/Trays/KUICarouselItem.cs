@@ -10,7 +10,6 @@ public interface ICarouselItem
 {
     /// <summary>ID of the inventory item.</summary>
     string Id { get; }
-    /// <summary>True if the player has not earned the item yet.</summary>
     bool IsUnearned { get; }
     /// <param name="earnedItems">The collection with the items that the player has earned. Null if there is none.</param>
     /// <param name="alwaysShowItem">True if the item always counts as earned, and never as new.</param>
@@ -43,10 +42,13 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsNew { get; set; }
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
-    /// <summary>True if no item of this kind is left, and the tile only keeps the others from moving.</summary>
+    /// <summary>True if no item of this kind is left. The empty tile stays for a moment, so that the other tiles do not move.</summary>
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
-    /// <summary>True if the item was new when the tray was opened. It is then sorted behind the known items until all trays are closed.</summary>
+    /// <summary>
+    /// True if the item was new when the tray was opened. Until all trays are closed, the item then stays behind the known items, even after the player has
+    /// seen it.
+    /// </summary>
     internal bool WasNewOnOpening { get; set; }
     /// <summary>The list of the configured tray order that contains the item, and its index there. The index is -1 if no list contains it.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);

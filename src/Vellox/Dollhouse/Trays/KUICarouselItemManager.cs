@@ -8,13 +8,16 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
     /// <summary>Characters are always in their tray, even while they are in the room.</summary>
     private const string CharacterCollection = "Character";
-    /// <summary>Seconds after a tap in which the player may be about to tap another tile, so that gaps stay open.</summary>
+    /// <summary>Seconds for which gaps stay open after a tap, because the player may be about to tap another tile.</summary>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
-    /// <summary>IDs of items, not tiles: items can be taken out of the tray and put back.</summary>
-    private readonly HashSet<string> _cameAsNew = [];
+    /// <summary>
+    /// IDs of the items that have been new since the trays were opened. Tiles can't be used instead of IDs, because a tile is destroyed when its item is taken
+    /// out of the tray.
+    /// </summary>
+    private readonly HashSet<string> _newSinceOpening = [];
     private double _gapEndTime;
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
@@ -27,7 +30,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Content ----
 
-    /// <summary>Updates the tiles. Existing tiles are kept as long as there is something to show in them.</summary>
+    /// <summary>Updates the tiles to match the collection. A tile is reused as long as its item is in the tray.</summary>
     public void PopulateCarousel()
     {
         var settings = carousel.Settings ?? throw new ArgumentNullException(nameof(carousel.Settings));
@@ -110,14 +113,16 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     {
         foreach (var tile in _carouselItems)
         {
-            if (tile.IsNew) _cameAsNew.Add(tile.Id);
-            tile.WasNewOnOpening = _cameAsNew.Contains(tile.Id);
+            if (tile.IsNew) _newSinceOpening.Add(tile.Id);
+            tile.WasNewOnOpening = _newSinceOpening.Contains(tile.Id);
         }
         _carouselItems.Sort(_itemButtonComparer);
     }
 
-    /// <summary>Moves items that were new to their regular position the next time the tray is opened.</summary>
-    public void ResetNewItems() => _cameAsNew.Clear();
+    /// <summary>
+    /// Called when the trays are closed. The next time a tray is opened, items that were new and have been seen are sorted among the known items.
+    /// </summary>
+    public void ResetNewItems() => _newSinceOpening.Clear();
 
     /// <summary>Rotates each tile slightly, depending on its position in the tray.</summary>
     public void SetupItems()

@@ -9,13 +9,13 @@ public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPi
 }
 
 /// <summary>
-/// Scrolls a tray along one axis. Long trays can loop, scrolling can end with a whole tile at the start of the tray, and the tray can scroll to a certain
-/// tile automatically.
+/// Scrolls a tray along one axis. Depending on the settings, a long tray loops, and a tile snaps into place when scrolling ends. The tray can also scroll to a
+/// certain tile automatically.
 /// </summary>
 public sealed class KUICarouselRect : KUIScrollRect
 {
     private const float SmoothTime = 0.5f;
-    private const float ArrivalDistance = 0.5f;                        // units
+    private const float ArrivalDistance = 0.5f;                        // units; a tile that is closer to its target than this has arrived
 
     [Authored] private bool _isLooping = false;
     /// <summary>Normalized scroll positions at which a tile is moved to the other end of a looping tray.</summary>
@@ -25,7 +25,10 @@ public sealed class KUICarouselRect : KUIScrollRect
     [Authored] private float _snapVelocityThreshold = 200;
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
-    /// <summary>Alignment of a tile that has been scrolled to, in the order of <see cref="ButtonPosition"/>.</summary>
+    /// <summary>
+    /// Alignment of a tile that has snapped into place, and of the tiles at which the automatic scroll starts and ends. X is the
+    /// <see cref="ButtonPosition.ViewportRatio"/>, Y the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Default speed, first tile and last tile of the automatic scroll.</summary>
     [Authored] private float _autoScrollSpeed = 1000;
@@ -52,13 +55,18 @@ public sealed class KUICarouselRect : KUIScrollRect
     public int VisibleTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / GetStep(0));
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
-    /// <summary>True if the first tile is at scroll position 0: a row begins at the left, which is 0, but a column begins at the top, which is 1.</summary>
+    /// <summary>
+    /// True if the normalized scroll position is 0 at the first tile. By default, this is so in a row, which begins at the left. A column begins at the top,
+    /// where the scroll position is 1.
+    /// </summary>
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
     private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
     private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
-    /// <summary>True if the tray may loop, and is enough longer than the view to move even its longest tile from one end to the other unseen.</summary>
+    /// <summary>
+    /// True if the tray may loop and is long enough for that: even its longest tile can be moved from one end to the other while both ends are out of view.
+    /// </summary>
     private bool CanLoop
     {
         get
@@ -70,7 +78,6 @@ public sealed class KUICarouselRect : KUIScrollRect
         }
     }
 
-    /// <summary>Sets the space between the tiles.</summary>
     public void SetSpacing(float value)
     {
         if (!IsMissing(Content) && Line is { } line) line.Spacing = value;
@@ -89,7 +96,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Returns the distance between a tile and the visible part of the tray. Negative if they overlap.</summary>
     public float GetViewportDistance(LayoutRect tile) => Math.Max(-DistanceTo(tile, new(0, 1)), DistanceTo(tile, new(1, 0)));
 
-    /// <summary>Returns the distance from the point of the tray to the point of the tile.</summary>
+    /// <summary>Returns the distance by which the tray has to be scrolled to align the tile as <paramref name="position"/> describes.</summary>
     private float DistanceTo(LayoutRect tile, ButtonPosition position)
     {
         var view = View.Rect;
@@ -114,7 +121,10 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     // ---- Looping ----
 
-    /// <summary>Moves tiles that have left the view to the other end. At least one more tile is always left there, so that no gap is ever visible.</summary>
+    /// <summary>
+    /// Moves tiles from the end that is out of view to the end towards which the tray is being scrolled. This happens before that end comes into view, so that
+    /// no gap is ever visible.
+    /// </summary>
     private void UpdateLooping()
     {
         float length = ScrollLength, position = Position;
@@ -143,7 +153,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // otherwise a looping tray would resist the first scroll
+        if (!IsMissing(Content)) UpdateLooping();              // allows a looping tray to scroll beyond its ends, which would otherwise stop the first scroll
         base.OnScroll(e);
     }
 
@@ -215,8 +225,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     }
 
     /// <summary>
-    /// Scrolls to the first tile when the content becomes longer than the view. Otherwise, the visible part would depend on the edge from which the content
-    /// grows, and on its position before.
+    /// Scrolls to the first tile when the tiles no longer all fit into the view. Otherwise, the tray could start in the middle: the visible part would depend
+    /// on the direction in which the content grows, and on its previous position.
     /// </summary>
     private void ShowFirstTile()
     {
@@ -254,7 +264,8 @@ public sealed class KUICarouselRect : KUIScrollRect
             return;
         }
         float distance = LimitDistance(DistanceTo(tile, _targetPosition));
-        if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;          // scroll once around, or not at all
+        // If the tile is not in the direction of the automatic scroll, a looping tray scrolls once around to reach it. Other trays do not scroll.
+        if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
         if (Math.Abs(distance) > ArrivalDistance)
         {
             Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, distance, ref _scrollVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : distance * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));

@@ -37,7 +37,7 @@ public sealed class ActivatingState(string name, bool goToDeactivatingState) : P
     protected override void Begin() => Complete();
 }
 
-/// <summary>Presents the next prize. Completes immediately if there is none, as do the states that follow.</summary>
+/// <summary>Presents the next prize. If there is none, this state and the following ones complete immediately.</summary>
 public sealed class PresentingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));

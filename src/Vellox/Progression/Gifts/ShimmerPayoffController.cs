@@ -84,7 +84,7 @@ public sealed class ShimmerPayoffController : Component
     {
         if (CoreServices.Get<IRewardsService>() is not { } rewards) return [];
         List<List<IItem>> earned = [.. rewards.EarnedRewardsToItems.Values];
-        Guard.Run(rewards.ClaimEarnedRewards);              // if it fails, the player still sees the gift instead of only a dimmed stage
+        Guard.Run(rewards.ClaimEarnedRewards);              // if claiming fails, the player still sees the gift instead of only a dimmed stage
         return earned;
     }
 
@@ -119,7 +119,7 @@ public sealed class ShimmerPayoffController : Component
         if (_currentPayoff is { } running) running.Complete();
         else if (!_hasEnded)
         {
-            ClaimRewards();                                  // the shimmer bar is still shrinking
+            ClaimRewards();                                  // the shimmer bar is still shrinking, so the rewards have not been claimed yet
             OnPayoffEnded(null);
         }
     }
@@ -137,7 +137,7 @@ public sealed class ShimmerPayoffController : Component
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Raise(Completed);                         // no part of the payoff may cover the map
+        else Guard.Raise(Completed);                         // without fading out, because another view, such as the map, already covers the stage
     }
 
     protected override void OnDestroyed()

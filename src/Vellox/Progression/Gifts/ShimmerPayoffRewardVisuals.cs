@@ -9,9 +9,11 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 {
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
-    /// <summary>The length to which the longest side of a model is scaled, in UI units. Also the highest scale factor.</summary>
+    /// <summary>
+    /// Models are scaled so that their longest side has this length, in UI units. Also the maximum scale factor, for models that are smaller than one unit.
+    /// </summary>
     private const float Size = 125;
-    /// <summary>Factor between the height of a model's "Center" child and the vertical offset of the model.</summary>
+    /// <summary>For models with a child called "Center": the height of this child, multiplied by this factor, is the vertical offset of the model.</summary>
     private const float CenterOffsetFactor = -0.6f;
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;

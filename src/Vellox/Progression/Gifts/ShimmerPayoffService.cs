@@ -87,7 +87,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         IsPayoffRunning = true;
         controller.Completed += OnPayoffCompleted;
-        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // it becomes interactable again when it is shown after the payoff
+        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // the button is enabled again after the payoff
         controller.Object.SetActive(true);
         controller.ShowPayoff();
         Guard.Raise(PayoffStarted, this);

@@ -90,7 +90,7 @@ public sealed class ShimmerPrize : IPayoffPrize
                 if (!CheckRewardIsCupcake()) interaction.PlayCollectedVoiceover(Track);
                 yield return Wait.Seconds(DisplayDuration);
             }
-            else if (template.Error is { } error) Log.Exception(error);        // the closed gift flies away instead
+            else if (template.Error is { } error) Log.Exception(error);        // without the items, the closed gift flies away
             template.Release();
         }
         yield return CheckRewardIsCupcake() ? ShrinkAway(interaction, shown) : FlyToTrack(interaction, shown);
@@ -149,7 +149,9 @@ public sealed class ShimmerPrize : IPayoffPrize
         }
     }
 
-    /// <summary>Lets a reward shrink where it is. Cupcakes have no track to fly to: they appear in the stage.</summary>
+    /// <summary>
+    /// Lets a cupcake shrink where it is. Other rewards fly to the icon of the feature that they belong to, but cupcakes appear in the stage.
+    /// </summary>
     private static IEnumerator ShrinkAway(TapToOpenInteraction interaction, Transform shown)
     {
         interaction.HideGodRays();

@@ -13,7 +13,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     [Authored] private GiftAnimationComponent? _giftAnimationComponent = null;
 
-    private bool _isTappedEarly;                            // counts as soon as the gift can be opened
+    private bool _isTappedEarly;                            // true after a tap that came too early; this tap counts as soon as the gift can be opened
     private int _touchCount;
     private float _elapsedTime, _elapsedTimeSinceShake;
     private TouchableComponent? _touchComponent;

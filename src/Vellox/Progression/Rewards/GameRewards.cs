@@ -10,7 +10,10 @@ namespace Kestry.Vellox.Rewards;
 public sealed class ShimmerReward(string id) : Reward
 {
     private const string Table = "Shimmer", IdPrefix = "ShimmerReward";
-    /// <summary>Minimum number of gift rewards. Earned ones have to stay known, even if a newer configuration lists fewer.</summary>
+    /// <summary>
+    /// Number of gift rewards that are always registered, even if a newer configuration lists fewer. Otherwise, rewards that the player has already earned
+    /// could become unknown.
+    /// </summary>
     private const int Count = 57;
 
     private static string IdOf(int number) => $"{IdPrefix}{number}";
@@ -39,8 +42,8 @@ public sealed class ShimmerReward(string id) : Reward
     }
 
     /// <summary>
-    /// Adds gifts to the table, in front of the cupcake, until there are enough for all items that can still be earned. An update may add items without
-    /// extending the table, and players who have opened all gifts should get them, too.
+    /// Adds gifts to the table until there are enough for all items that can still be earned. An update may add items without extending the table, and players
+    /// who have opened all gifts should get these items, too. The new gifts are inserted before the cupcake, so that they are earned first.
     /// </summary>
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {

@@ -18,8 +18,8 @@ public sealed class GiftsProvider : IRewardsProvider
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
     /// <summary>
-    /// IDs of the packs, in the order in which they take turns. Gift packs that exist only in the inventory configuration are appended. They fill the
-    /// collections that their items belong to.
+    /// IDs of the packs, in the order in which they take turns. The constructor appends gift packs that exist only in the inventory configuration. Each item of
+    /// such a pack is added to the collection that its definition names.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()

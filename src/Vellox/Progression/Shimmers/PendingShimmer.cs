@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Progression;
 /// </summary>
 public static class PendingShimmer
 {
-    private const string Key = "PosterActivityOwedShimmers";           // posters were the first activity to use it
+    private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity with pending shimmer
     /// <summary>
     /// Far more than a player can have pending when a stage is left. A damaged save file could contain any number, and granting 100,000 shimmers would
     /// freeze the game while the next stage loads.
@@ -27,7 +27,10 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>Removes pending shimmers, after they have been granted or after other code has called <see cref="Add"/> for the same ones.</summary>
+    /// <summary>
+    /// Removes pending shimmers. Call this when they have been granted, or when other code has called <see cref="Add"/> for the same shimmers, so that they are
+    /// not counted twice.
+    /// </summary>
     public static void Remove(int count) => Count -= count;
 
     /// <summary>Removes one pending shimmer when the token has been collected, because the token adds its point to the bar itself.</summary>

@@ -38,7 +38,9 @@ public sealed class Shimmer : TokenBehaviour
     // ---- Collecting ----
 
     protected override void OnTriggerEntered(Collider other) => CollectIfTouched(other.Object);
-    /// <summary>Also handles a character that was there before the shimmer, and entered the trigger before it could be collected.</summary>
+    /// <summary>
+    /// Also collects the shimmer if the character entered the trigger too early. This happens if the shimmer appears where the character is already standing.
+    /// </summary>
     protected override void OnTriggerStayed(Collider other) => CollectIfTouched(other.Object);
 
     private void CollectIfTouched(SceneObject other)

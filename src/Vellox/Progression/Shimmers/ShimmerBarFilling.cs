@@ -41,8 +41,8 @@ public sealed class ShimmerBarFilling : Component
     }
 
     /// <summary>
-    /// Gives the graphic its own copy of the material, with the texture in it. The canvas can draw with this copy directly; otherwise it would have to make
-    /// another one in each frame of the animation.
+    /// Gives the graphic its own copy of the material, which includes the texture of the graphic. The canvas can draw directly with this copy. Otherwise, the
+    /// canvas would have to make a new copy in each frame of the animation.
     /// </summary>
     private static Material AssignOwnMaterial(Graphic graphic)
     {
@@ -74,7 +74,7 @@ public sealed class ShimmerBarFilling : Component
     public void RefreshMeter(float ratio)
     {
         if (ratio is not (>= 0 and <= 1)) throw new ArgumentOutOfRangeException(nameof(ratio), "The ratio must be inclusively between 0 and 1.");
-        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;     // OnWake has not run yet; OnEnabled will refresh the bar after it
+        if (_fillMaterial is not { } fill || _underGlowMaterial is not { } glow) return;     // OnWake has not run yet; OnEnabled will refresh the bar after that
         _growthTween?.Kill();
         SetSparkleZone(ratio);
         float from = fill.Get<float>(FillRatio);

@@ -11,8 +11,8 @@ public interface IShimmerTarget
 }
 
 /// <summary>
-/// Moves a collected shimmer from its position in the stage into the bar. It is drawn in front of the stage by a camera of its own: the UI's world space
-/// is hundreds of units high, and a shimmer would be a speck in it.
+/// Moves a collected shimmer from its position in the stage into the bar. During the flight, a separate camera draws the shimmer in front of the stage. The UI
+/// camera can't be used for this: the UI's world space is hundreds of units high, so the shimmer would look tiny in it.
 /// </summary>
 public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 {

@@ -80,7 +80,8 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // A lower value means that the threshold was reached, and that the counter continues with the next one. Without an earned reward, it was reset instead.
+        // There are two reasons for a lower value than before. If there is an earned reward, the bar was filled, and the counter has started again. Otherwise,
+        // the counter was only reset.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();
@@ -127,7 +128,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <remarks>Completes a running shrink animation, so that the gift that waits for it appears immediately.</remarks>
+    /// <remarks>Completes a running shrink animation. The gift that appears at the end of this animation therefore appears immediately.</remarks>
     public void ResetBarScales()
     {
         _fullLocked = false;

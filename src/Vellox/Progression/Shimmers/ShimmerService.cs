@@ -20,7 +20,7 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
 /// <remarks>The tags and the stage are loaded asynchronously. Visibility requests that arrive earlier are carried out as soon as both are loaded.</remarks>
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
-    /// <summary>The margin around an object in which no shimmer may be, in half widths of a shimmer. Box colliders have no margin.</summary>
+    /// <summary>Minimum distance between an object and a shimmer, in half widths of a shimmer. Not used for objects with a box collider.</summary>
     private const int ShimmerColliderCountOffset = 2;
     private const string ColliderMask = "Default";
 

@@ -42,7 +42,7 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-        float angle = 0;                                     // with equal angles, all of them would be edge-on to the camera at the same time
+        float angle = 0;                                     // increased for each shimmer: with equal angles, all of them would be edge-on to the camera at the same time
         foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_groundOffset, Maths.Rotation(angle += AngleStep, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
     }
 
@@ -58,7 +58,9 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
         return [.. splines.SelectMany(static spline => spline?.CreatePoints() ?? []).Select(static point => point.Position)];
     }
 
-    /// <remarks>Shimmers are created after the activity hotspots have been cleared, so each one has to be checked again.</remarks>
+    /// <remarks>
+    /// Shimmers that are too close to an activity hotspot are removed when the stage has loaded. Shimmers that are created after that have to be checked here.
+    /// </remarks>
     private void OnShimmerReceived(IToken shimmer)
     {
         ActivitiesTags.ActivityHotspot.GetElements(s_hotspots);

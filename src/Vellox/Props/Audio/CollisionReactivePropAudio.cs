@@ -13,7 +13,7 @@ public sealed class AudioCollisionData
     [Authored] public AudioClip[] OnHitClips { get; set; } = [];
 }
 
-/// <summary>The sounds of a collision, and the objects that cause them. These are selected by tag, by layer, or both.</summary>
+/// <summary>The sounds of a collision, and the objects that cause these sounds. The objects are selected by tag, by layer, or both.</summary>
 [Known]
 public sealed class AudioCollisionDataSettings
 {

@@ -35,7 +35,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     {
         base.OnWake();
         (_initialPosition, _initialAngles) = (Transform.LocalPosition, Transform.LocalEuler);
-        Data.Position = _initialPosition;                      // until saved data is read, or new data is saved
+        Data.Position = _initialPosition;                      // used until the saved position has been read, or until a position is saved for the first time
     }
 
     protected override void OnEnabled()
@@ -57,7 +57,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
         if (!IsReachable(Transform.Position)) ResetPlacement();
     }
 
-    /// <summary>True if the prop would be somewhere else after a restart.</summary>
+    /// <summary>True if the prop would be somewhere else after a restart, because its current position has not been saved.</summary>
     internal bool HasMovedSinceSave(Vector3 position) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
 
     /// <summary>The initial position in world space, and the initial Euler angles.</summary>

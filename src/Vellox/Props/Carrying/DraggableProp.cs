@@ -31,7 +31,7 @@ public class DraggableProp : Prop
     public DragState DragState { get; protected set; }
     public bool IsHeld => DragState is DragState.Lifted or DragState.Dragged;
     protected bool IsTouched => DragState is DragState.Touched || IsHeld;
-    /// <summary>Also true while the prop is being put down, unless it was only lifted.</summary>
+    /// <summary>True if the touch has moved since the prop was lifted. Remains true while the prop is being put down.</summary>
     public bool IsDragging => DragState is DragState.Dragged or DragState.Released;
     /// <summary>The prop that was picked up last, if several are being dragged.</summary>
     public static DraggableProp? LastHeld { get; private set; }

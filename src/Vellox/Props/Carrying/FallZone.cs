@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Props;
 /// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such props soon return to the player.</summary>
 public sealed class FallZone : Component
 {
-    private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres below and above the height of the zone
+    private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres: depth below the zone at which a prop has fallen in, and height of the waves above the zone
 
     private static FallZone? s_current;
 
@@ -23,7 +23,8 @@ public sealed class FallZone : Component
     }
 
     /// <summary>
-    /// Returns where a ray hits the surface of the water, if the stage has any. Props can't be put down there: the hit has no collider.
+    /// Returns the point where a ray hits the surface of the water. Returns null if the ray misses it, or if the stage has no water. The hit has no collider,
+    /// which shows that props can't be put down there.
     /// </summary>
     public static Hit? Find(Ray ray) =>
         s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;

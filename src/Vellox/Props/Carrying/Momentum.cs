@@ -1,8 +1,8 @@
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Lets a prop roll on if it is released in motion, from the last free position below it. Players who carry a ball to the bowling pins expect them to
-/// fall.
+/// Lets a prop roll on if it is released while it is being moved, because players who carry a ball to the bowling pins expect to knock them over. The prop
+/// starts to roll at the last free position over which it was held.
 /// </summary>
 public sealed class Momentum : Component
 {

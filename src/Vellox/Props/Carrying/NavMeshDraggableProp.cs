@@ -3,7 +3,7 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Is held a little above the surface under the finger, and put down on walkable ground.</summary>
+/// <summary>A prop that is held a little above the surface under the finger, and can be put down on walkable ground.</summary>
 public class NavMeshDraggableProp : DraggableProp
 {
     public const float MaxCastDistance = 500, MaxPlacementCheckRadius = 10;
@@ -13,7 +13,7 @@ public class NavMeshDraggableProp : DraggableProp
     private static readonly Hit[] _hits = new Hit[64];
 
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
-    /// <summary>Maximum distance from walkable ground at which a position still counts as being on it.</summary>
+    /// <summary>Metres. A position that is farther away from walkable ground does not count as being on the ground.</summary>
     [Authored] public float MaxPlacementError { get; set; } = 0.05f;
     [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
 
@@ -22,7 +22,7 @@ public class NavMeshDraggableProp : DraggableProp
     private Hit _lastMovedRayHit;
     private bool _touchMovedThisFrame;
 
-    /// <summary>The layers that a dragged prop collides with.</summary>
+    /// <summary>Layers of the objects that the prop can be put on, or that can be in its way when it is put down.</summary>
     protected int RaycastLayerMask { get; private set; } = Physics.DefaultMask;
     protected int NavMeshAreaMask { get; private set; } = 1;
     /// <summary>Distance between a held prop and the surface below it.</summary>
@@ -91,7 +91,10 @@ public class NavMeshDraggableProp : DraggableProp
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
 
-    /// <summary>Projects a position along the camera ray onto the plane at <paramref name="offset"/> on an axis. Zero if the ray misses the plane.</summary>
+    /// <summary>
+    /// Returns the point on a certain plane that has the same screen position as the given position. The plane is perpendicular to <paramref name="axis"/>, at
+    /// <paramref name="offset"/> on that axis. Returns zero if the camera ray misses the plane.
+    /// </summary>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(usedCamera);
@@ -133,7 +136,7 @@ public class NavMeshDraggableProp : DraggableProp
     {
         if (Nearest(ray) is not { } hit) return null;
         if (hit.Normal.Y >= MinGroundNormalY) return hit;
-        // For a wall, use the ground in front of it, or its top if the finger points there.
+        // The finger points at the side of a wall, not at its top. Use the ground in front of the wall.
         var start = hit.Point + Vector3.Normalize(hit.Normal.WithY(0) + new Vector3(1e-6f)) * (Math.Max(Body.Extents.X, Body.Extents.Z) + 0.05f) + new Vector3(0, 0.1f, 0);
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }

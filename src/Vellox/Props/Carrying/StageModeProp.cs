@@ -32,12 +32,15 @@ public abstract class StageModeProp : NavMeshDraggableProp
     [Authored] private float _placementRadius = MaxPlacementCheckRadius;
 
     private bool _hasSettled;
-    private int _lastVersion;                                // of the transform
+    private int _lastVersion;                                // Transform.Version at the last check, to find out whether the prop is moving
     private LayerMask _groundLayers;                               // layers on which the prop may be put down
 
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
-    /// <summary>True if <see cref="CachedStartingPosition"/> was set in advance, because the current position is not valid. The next drag keeps it.</summary>
+    /// <summary>
+    /// True if <see cref="CachedStartingPosition"/> was set in advance, because the prop was not at a valid position. The next drag then uses that position
+    /// instead of the current one.
+    /// </summary>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
@@ -81,8 +84,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     }
 
     /// <summary>
-    /// Makes characters walk around the prop once it is at rest. This includes props on top of others, because they may jut out, but not those above the
-    /// characters' heads.
+    /// Makes characters walk around the prop once it is at rest. Props that stand on others are included, because they may jut out. Props above the characters'
+    /// heads are not included.
     /// </summary>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
@@ -184,7 +187,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         for (int budget = MaxPlacementCastChecks; budget > 0 && offsets.Next(out var offset); budget--)
         {
             var bottomPosition = start + new Vector3(offset.X, -bottom, offset.Y);
-            // The ground may be far below or above: a prop that is dropped from a roof or into the sea has to end up on the ground beside it.
+            // Only the horizontal distance counts. If a prop is dropped from a roof or into the sea, the ground beside it may be far below or above.
             if (!Navigation.Nearest(bottomPosition, MaxPlacementCheckRadius, NavMeshAreaMask, out var ground) || (ground.Point - bottomPosition).WithY(0).Length() > MaxPlacementError) continue;
             budget -= OverlapCheckCost;
             var position = ground.Point + new Vector3(0, bottom, 0);

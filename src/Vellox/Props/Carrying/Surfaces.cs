@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>A surface on which props can be put, wherever the surface itself is.</summary>
+/// <summary>A surface on which props can be put, even though it is not part of the walkable ground.</summary>
 public interface IStackingSurface
 {
     /// <summary>The draggable prop that the surface belongs to, or null.</summary>

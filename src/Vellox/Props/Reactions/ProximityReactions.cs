@@ -15,7 +15,10 @@ namespace Kestry.Vellox.Props
         private PropLoop? _loop;
         private bool _isNear;
 
-        /// <remarks>Also called when the character leaves the inner area but is still near. The sound must not start again then.</remarks>
+        /// <remarks>
+        /// Also called when the character leaves the inner area of the hotspot, but is still near. The particles and sounds are already playing then, and must
+        /// not start again.
+        /// </remarks>
         protected override void OnEntered()
         {
             base.OnEntered();

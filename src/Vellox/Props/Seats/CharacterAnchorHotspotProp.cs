@@ -66,7 +66,10 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public ICharacterNavigator? Character;
         public Transform? Npc;
         public Sequence? Movement;
-        /// <summary>Chosen when the character sits down, and also used when it gets up. Another character may get different animations meanwhile.</summary>
+        /// <summary>
+        /// Chosen when the character sits down. The same data is used when the character gets up, even if another character has got different animations in the
+        /// meantime.
+        /// </summary>
         public CharacterAnchorHotspotAnimationData? Animation;
         /// <summary>Where the character goes after getting up. May change until then.</summary>
         public Vector3? Destination;
@@ -118,7 +121,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination == Goal) return;                     // the character had to get up from another seat first, and starts to walk here only now
+        if (destination == Goal) return;                     // not a new destination: the character had to get up from another seat before it could start to walk here
         navigator.DestinationUpdated -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();
@@ -201,7 +204,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- Getting up ----
 
-    /// <summary>Returns the duration in seconds for the character that has sat down last.</summary>
+    /// <summary>Returns how many seconds the character that has sat down last needs to get up.</summary>
     public float GetDeanchorAnimationDuration() => GetUpDuration(ChosenAnimation);
 
     private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
@@ -293,7 +296,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void OnHotspotExited()
     {
-        if (!_anchoringRequested) base.OnHotspotExited();    // a character that was called back while leaving is on its way here
+        if (!_anchoringRequested) base.OnHotspotExited();    // unless the character has been sent back here while it was leaving
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>A prop to which a touch sends the player character. Raises an event when the character has arrived.</summary>
+/// <summary>A prop to which the player character walks when the prop is touched. Raises an event when the character has arrived.</summary>
 public class NavigatableHotspotProp : Prop
 {
     private const float MeshReach = 0.2f;

@@ -34,7 +34,9 @@ public sealed class PropShimmerProxyComponent : Component
         : group.Members.Where(proxy => proxy is not (null or TrotlingProxy) && !Array.Exists(_exceptions, name => proxy.Object.Name.Contains(name, StringComparison.Ordinal))).Select(static proxy => proxy.Object);
 }
 
-/// <summary>Requests the shimmer of a prop when the player interacts with it. The service knows whether there is any left.</summary>
+/// <summary>
+/// Requests the shimmer of a prop when the player interacts with it. The <see cref="IPropShimmerService"/> checks whether there is any shimmer left.
+/// </summary>
 public sealed class PropShimmerComponent : Component
 {
     [Authored] private Prop? _prop = null;
