@@ -66,7 +66,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void App_data_survives_a_crash_and_declared_keys_reach_other_devices()
+    public void Data_survives_a_crash_and_keys_declared_for_cloud_saving_reach_other_devices()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
         ConnectToServers();
@@ -92,7 +92,7 @@ public sealed class AnotherAppTests : IDisposable
         Start();
         play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
 
-        // Later changes only reach the devices that request them.
+        // After its first download, a device does not receive later changes automatically. So this requests the new value from the service.
         SaveManager.Instance.Save("Pairs_Won", 4);
         play.StepFor(40);
         var won = "";
@@ -107,7 +107,7 @@ public sealed class AnotherAppTests : IDisposable
         var duckling = Objects.Find("Duckling")!.Transform;
         var center = Objects.Find("Lawn")!.Transform.Position;
         Assert.True(Vector3.Distance(duckling.Position, center) > 0.5f);
-        Assert.Equal("Camera", Camera.Main!.Name);          // the app's own, not the one that the framework has for the UI
+        Assert.Equal("Camera", Camera.Main!.Name);          // the app's own camera, not the one that the framework has for the UI
         play.Tap("Lawn");
         play.StepUntil(() => Vector3.Distance(duckling.Position, center) < 0.2f, seconds: 3);
     }
@@ -195,7 +195,7 @@ public sealed class AnotherAppTests : IDisposable
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
         var creatives = File.ReadAllText(Path.Combine(originalRoot, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
-        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));        // an app that isn't known yet
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));        // replaces an app by one that this version of the framework doesn't know yet
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
@@ -212,7 +212,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Hub_button_returns_after_the_connection_was_lost_behind_another_view()
+    public void Hub_button_reappears_if_the_connection_was_lost_and_restored_behind_another_view()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
@@ -233,7 +233,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void View_on_top_also_covers_the_cross_promotion_tray()
+    public void Cross_promotion_tray_is_unreachable_and_stays_closed_behind_another_view()
     {
         StartWithTray();
         Assert.True(IsTrayReachable());
@@ -247,7 +247,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Popup_view_can_use_the_cross_promotion_tray_and_gives_it_back()
+    public void Cross_promotion_tray_works_in_a_popup_view_and_after_it_has_closed()
     {
         using var content = ContentWith("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABLE\" popup=\"true\"");
         content.Write("pairs/Scenes/Table.scene.json", """{"objects": [{"name": "Table", "components": [{"type": "CrossPromoView"}]}]}""");
@@ -289,7 +289,7 @@ public sealed class AnotherAppTests : IDisposable
         play.AwaitView("PARENTS");
     }
 
-    /// <summary>The tray opens by itself after three seconds without input.</summary>
+    /// <summary>Starts the app with a cross-promotion tray that opens by itself after three seconds without input.</summary>
     private void StartWithTray()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
@@ -298,7 +298,7 @@ public sealed class AnotherAppTests : IDisposable
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         play.StepFor(5);
-        play.Restart();                                     // the images of the promoted apps were downloaded for the next launch
+        play.Restart();                                     // the images of the promoted apps are only shown at the next launch after their download
         ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
@@ -317,7 +317,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void First_view_that_requests_the_tray_gets_all_apps_on_the_first_launch()
+    public void Tray_requested_before_its_app_list_is_loaded_still_shows_all_apps()
     {
         using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(EarlyTrayView));
         KnownTypes.Add(typeof(EarlyTrayView).Assembly);
@@ -385,7 +385,7 @@ public sealed class AnotherAppTests : IDisposable
         "pairs/Configs/Localization/jp/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; its texts are missing in de")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is invalid or incomplete; its texts are missing in de")]
-    public void Content_mistake_is_logged_in_one_line_and_valid_content_is_not(string path, string? oldText, string newText, string? expected, bool isPacked = false)
+    public void Content_mistake_logs_only_the_expected_lines_and_valid_content_logs_nothing(string path, string? oldText, string newText, string? expected, bool isPacked = false)
     {
         play.ExpectErrors();
         using var content = ContentWith(path, oldText, newText);
@@ -416,7 +416,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Settings_of_another_app_open_and_lead_back_to_its_scene()
+    public void Settings_view_works_in_another_app_and_restores_its_cameras_when_closed()
     {
         Start();
         var cameras = Camera.All.ToArray();
@@ -501,7 +501,7 @@ public sealed class AnotherAppTests : IDisposable
         return content;
     }
 
-    /// <summary>Arranges the content as in a program for families, where the framework's content folders are among the app's own.</summary>
+    /// <summary>Arranges the content as in a packaged program, where the framework's content folders are next to the app's own.</summary>
     private static void Pack(TestContent content)
     {
         foreach (var folder in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(folder)), folder);

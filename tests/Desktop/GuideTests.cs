@@ -9,7 +9,7 @@ public sealed partial class GuideTests : IDisposable
     private static readonly string repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
     private static readonly string[] folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
 
-    /// <summary>Finds the steps of the guide: a new file, lines to insert below an existing one, or something to copy.</summary>
+    /// <summary>Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.</summary>
     [GeneratedRegex(@"^`(?<path>[^`\n]+/[^`\n]+)`(, below `(?<above>[^`\n]+)`)?[^\n]*\n```\w+\n(?<text>.+?)```|^cp (-r )?(?<from>\S+) (?<to>\S+)", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Steps { get; }
 
@@ -24,7 +24,7 @@ public sealed partial class GuideTests : IDisposable
     [Fact]
     public void App_built_with_the_guide_passes_its_tests()
     {
-        // No app has this name.
+        // Renames the app in the guide, because no existing app is called "Cellar".
         var guide = File.ReadAllText(FullPath("tests/Pairs/README.md")).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
         foreach (Match step in Steps.Matches(guide))
             if (step.Groups["from"].Success) Copy(FullPath(step.Groups["from"].Value), FullPath(step.Groups["to"].Value));

@@ -6,7 +6,7 @@ namespace Desktop.Tests;
 public sealed class SingleInstanceTests
 {
     [Fact]
-    public void Second_start_notifies_the_running_program_and_a_start_after_its_end_works()
+    public void Only_one_instance_runs_at_a_time_and_is_notified_of_further_launches()
     {
         using var play = new Play();
         using (var first = SingleInstance.Begin(App.UserFolder)!)

@@ -7,9 +7,9 @@ public sealed class WindowTests
 {
     [Theory]
     [InlineData(1920, 1080, 1280, 720)]
-    [InlineData(3840, 2160, 2560, 1440)]                    // high resolution
+    [InlineData(3840, 2160, 2560, 1440)]                    // a 4K screen
     [InlineData(1600, 900, 1280, 720)]
-    [InlineData(1280, 800, 1152, 720)]                      // the minimum of 1280 x 720 doesn't fit
+    [InlineData(1280, 800, 1152, 720)]                      // the minimum width of 1280 would fill this screen, so the window gets 90% of it
     public void Window_initially_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
         Assert.Equal(new(width, height), WindowSize.InitialSizeOn(new(screenWidth, screenHeight)));
 
@@ -31,7 +31,9 @@ public sealed class WindowTests
             StepUntil(window, () => Raylib.GetScreenWidth() == 800);
             Window.ToggleFullScreen();
             StepUntil(window, () => Raylib.GetScreenWidth() > 800);
-            Window.ToggleFullScreen();                      // not saved, because no frame follows. Without this, the library would think that the next window is already full screen
+            // Leaves the full-screen mode, because the library would otherwise assume that the next window is already full screen. No frame follows, so the
+            // change is not saved.
+            Window.ToggleFullScreen();
         }
         using (var window = new Window(0, 0, "Test"))
         {

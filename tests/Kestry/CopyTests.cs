@@ -13,7 +13,7 @@ public sealed class CopyTests
         foreach (var type in KnownTypes.FindAll(typeof(Component)))
         {
             if (type.Assembly == GetType().Assembly || type.IsAssignableTo(typeof(Transform)) || type.GetConstructor([]) is null) continue;
-            using var play = new Play().ExpectErrors();      // some components log errors without others
+            using var play = new Play().ExpectErrors();      // some components log errors if others are missing
             Objects.New("Camera").Add<Camera>().IsMain = true;
             Objects.New("Events").Add<EventSystem>();
             var template = Objects.NewTemplate("Thing", layoutRectangle: true);

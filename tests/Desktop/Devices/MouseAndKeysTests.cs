@@ -12,7 +12,7 @@ public sealed class MouseAndKeysTests : IDisposable
 
     public MouseAndKeysTests()
     {
-        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);      // the library keeps the flag from other tests
+        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);      // other tests may have set this flag, which the library keeps
         mouseAndKeys = new(window);
     }
 
@@ -23,7 +23,7 @@ public sealed class MouseAndKeysTests : IDisposable
     }
 
     [Fact]
-    public void Click_and_key_press_within_one_frame_count_once_and_at_their_position()
+    public void Clicks_and_key_presses_between_two_frames_are_not_lost_or_moved()
     {
         var corner = Raylib.GetWindowPosition();
         RunXdotool("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
@@ -34,7 +34,7 @@ public sealed class MouseAndKeysTests : IDisposable
         });
         RunXdotool("key", "a");                             // the first key only registers this keyboard
         StepFrame();
-        // Press and release between two frames, then click elsewhere, as when a number is entered quickly.
+        // A click, a key press and a click at another position, all between two frames, as when a player quickly taps the digits of a number.
         RunXdotool("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
         var clicks = new List<Vector2>();
         int releasedClicks = 0, pressedKeys = 0, releasedKeys = 0;
@@ -59,7 +59,7 @@ public sealed class MouseAndKeysTests : IDisposable
         }
     }
 
-    /// <summary>Keyboards of a remote desktop can do this.</summary>
+    /// <summary>The keyboard of a remote desktop can send an emoji as two halves (surrogates), which are no characters on their own.</summary>
     [Fact]
     public void Emoji_that_is_sent_in_two_halves_is_ignored()
     {
@@ -69,7 +69,8 @@ public sealed class MouseAndKeysTests : IDisposable
             return Raylib.IsWindowFocused();
         });
         var typed = "";
-        // Frames continue in the meantime, because a character that this keyboard lacks is only assigned to it for a moment.
+        // Frames continue while xdotool is running: it assigns a character that the keyboard lacks to one of its keys only for a moment, in which the
+        // character has to be read.
         using var process = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
         RealTimeWait.Until(() =>
         {

@@ -52,7 +52,7 @@ public sealed class RenderingTests : IDisposable
     {
         CreateUICamera();
         play.Step();
-        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that already existed at the previous call
+        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that was already loaded at the previous call
         CreateSquare(green, Vector3.Zero);
         play.Step();
         AssertNear(green, PixelAt(0, 0));
@@ -61,11 +61,11 @@ public sealed class RenderingTests : IDisposable
     // ---- Order ----
 
     [Theory]
-    [InlineData(0, -3, 0, 0, true)]                         // the nearer one is on top, whatever their age
+    [InlineData(0, -3, 0, 0, true)]                         // the nearer sprite is on top, whether it is newer or older
     [InlineData(-3, 0, 0, 0, false)]
     [InlineData(-500, -2.9f, 0, 0, false)]
-    [InlineData(-3, 0, 0, 1, true)]                         // unless their order says otherwise
-    [InlineData(0, 0, 0, 0, true)]                          // the newer one, if both are equal
+    [InlineData(-3, 0, 0, 1, true)]                         // a higher order takes precedence over the distance
+    [InlineData(0, 0, 0, 0, true)]                          // if both are equal, the newer sprite is on top
     public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
     {
         CreateUICamera();
@@ -90,9 +90,9 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory]
-    [InlineData(false, false, 1, 1, 1)]                     // the white square is unchanged
-    [InlineData(false, true, 0, 1, 0)]                      // tinted
-    [InlineData(true, false, 0, 0, 1)]                      // white becomes the colour of the highlight
+    [InlineData(false, false, 1, 1, 1)]                     // without keywords, the square stays white
+    [InlineData(false, true, 0, 1, 0)]                      // the green of the vertices tints the square
+    [InlineData(true, false, 0, 0, 1)]                      // white becomes the highlight colour, blue
     public void Keywords_enable_features_of_the_grayscale_shader(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
     {
         CreateUICamera();
@@ -227,7 +227,7 @@ public sealed class RenderingTests : IDisposable
         AssertNear(hidden, PixelAt(body.X, body.Y));
     }
 
-    /// <summary>With only a hole in it, the top of a lamp would hang in the air.</summary>
+    /// <summary>Cutting only a hole into a lamp would leave its top floating in the air.</summary>
     [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
     public void Lamp_in_front_of_the_camera_target_disappears_entirely_but_a_character_stays(string model, bool disappears)
     {
@@ -256,7 +256,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Object_that_is_cut_away_for_the_camera_target_casts_no_shadow(bool isStatic)
+    public void Object_hidden_to_keep_the_camera_target_in_sight_casts_no_shadow(bool isStatic)
     {
         var (camera, tansy) = CreateStage();
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
@@ -288,7 +288,7 @@ public sealed class RenderingTests : IDisposable
         var collider = post.Add<CapsuleCollider>();
         (collider.Center, collider.Radius, collider.Height) = (new(0, 1, 0), 0.25f, 2);
         post.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Toy)];
-        // The back side is drawn first.
+        // The triangles of the back side come first, so they are drawn before those of the front side.
         var mesh = post.Add<MeshFilter>().SharedMesh = new Mesh
         {
             Vertices = [.. ((float[])[0.2f, 0]).SelectMany(static z => (Vector3[])[new(-0.25f, 0, z), new(-0.25f, 2, z), new(0.25f, 2, z), new(0.25f, 0, z)])],
@@ -349,7 +349,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData("High"), InlineData("Low")]
-    public void Shadow_of_an_object_at_rest_moves_in_the_frame_in_which_the_object_moves(string level)
+    public void Shadow_of_a_resting_object_moves_in_the_same_frame_as_the_object(string level)
     {
         Quality.Set(Quality.Find(level));
         CreateStage().Tansy.SetActive(false);
@@ -440,7 +440,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Drawn_texture_can_still_be_hit_tested_read_and_changed()
+    public void Pixels_of_a_drawn_texture_can_still_be_read_and_changed()
     {
         const string path = "Textures/Marks/News";
         var file = new Texture();
@@ -521,10 +521,10 @@ public sealed class RenderingTests : IDisposable
         {
             ShowSquares();
             GC.Collect();
-            GC.WaitForPendingFinalizers();                  // of objects that were not destroyed explicitly
+            GC.WaitForPendingFinalizers();                  // releases the resources of textures that were not destroyed explicitly
             play.Step(3);
         }
-        // Reused lists may still refer to what they contained last.
+        // A few resources may remain, because reused lists still refer to the objects that they contained last.
         Assert.InRange(CountGpuResources().Buffers, before.Buffers, before.Buffers + 20);
         Assert.InRange(CountGpuResources().Textures, before.Textures, before.Textures + 10);
 

@@ -59,7 +59,7 @@ public sealed class TouchMatchesImageTests : IDisposable
                 var position = new Vector2(random.Next(200, 440) + 0.5f, random.Next(100, 260) + 0.5f);
                 string visible = colors.GetValueOrDefault(image.Pixels[(int)position.Y * image.Width + (int)position.X], "");
                 touched.Clear();
-                play.Step(2, delta: 0.5f);                  // so that the taps form no series
+                play.Step(2, delta: 0.5f);                  // long enough that the next tap does not count as a repeated one
                 play.Hand.Tap(position);
                 string receiver = string.Join(" and ", touched);
                 // If several objects are not covered by UI, the touch may go to any of them.
@@ -92,7 +92,7 @@ public sealed class TouchMatchesImageTests : IDisposable
         for (int i = random.Next(4, 12); i > 0; i--) AddRandomObject(i);
     }
 
-    /// <summary>Holds all objects, including the cameras, in the middle of a shake.</summary>
+    /// <summary>Shakes all objects, including the cameras, and pauses in the middle of the movement.</summary>
     private void PauseMidShake()
     {
         List<Tween> shakes = [];
@@ -133,7 +133,9 @@ public sealed class TouchMatchesImageTests : IDisposable
 
     private Vector3 RandomPosition() => new(random.NextSingle() * 10 - 5, random.NextSingle() * 6 - 3, random.NextSingle() * 6 - 3);
 
-    /// <summary>Returns 0 in scenes with opaque objects, where the sorting order would not decide what is visible.</summary>
+    /// <summary>
+    /// Returns a random sorting order. In a world with opaque objects it is always 0, because there the sorting order does not decide which object is visible.
+    /// </summary>
     private int OrderFor(Camera? viewer) => viewer == worldCamera && hasOpaqueObjects ? 0 : random.Next(3);
 
     private Color UniqueColor(string name)
@@ -175,7 +177,7 @@ public sealed class TouchMatchesImageTests : IDisposable
         return image;
     }
 
-    /// <summary>Adds an object to the world. A flat one can also be among the UI.</summary>
+    /// <summary>Adds an object that can be touched. It is part of the world, but one that is not solid can also be part of the UI.</summary>
     private SceneObject AddObject(string name, bool isSolid, Vector3 position)
     {
         bool isOnScreen = !isSolid && random.Next(2) == 0;

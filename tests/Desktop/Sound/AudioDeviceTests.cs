@@ -5,7 +5,7 @@ namespace Desktop.Tests;
 public sealed class AudioDeviceTests
 {
     [RecordedFact]
-    public void Audio_device_plays_the_mix_of_the_engine()
+    public void Sound_of_an_audio_source_is_played_by_the_audio_device()
     {
         using var play = new Play();
         using var server = new RecordedSound();
@@ -22,7 +22,8 @@ public sealed class AudioDeviceTests
         PlayToEnd(source);
         Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);     // sound is buffered ahead of time
 
-        // The recorder of a busy machine loses a piece now and then, so it is enough to record each of them once.
+        // On a busy machine, parts of the tone can be missing from the recording. So the tone is repeated until each of its ten parts was recorded at least
+        // once.
         var missing = tone.Chunk(2400).ToList();
         for (int tries = 1; ; tries++)
         {
@@ -42,7 +43,7 @@ public sealed class AudioDeviceTests
             FrameLoop.Step(0);
             return !source.IsPlaying;
         });
-        double end = AudioClock.Dsp + 0.25;                 // still on its way to the recorder
+        double end = AudioClock.Dsp + 0.25;                 // waits until the end of the sound has reached the recorder
         RealTimeWait.Until(() => AudioClock.Dsp > end);
     }
 
@@ -114,7 +115,7 @@ public sealed class AudioDeviceTests
         AwaitDevice(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Short", new short[4800], 1, AudioClock.SampleRate);
-        PlayToEnd(source);                                  // frames have no duration here, so only the device advances the sound
+        PlayToEnd(source);                                  // steps frames without a duration, so only the device can advance the sound
     }
 
     private static void AwaitDevice(Play play) => RealTimeWait.Until(() =>
@@ -135,7 +136,8 @@ public sealed class AudioDeviceTests
             play.Step();
             return !AudioOutput.HasDevice;
         });
-        RealTimeWait.Until(() =>                            // the device may be in the middle of its last request
+        // Repeated, because the device's last request for sound can still advance the clock.
+        RealTimeWait.Until(() =>
         {
             double begin = AudioClock.Dsp;
             play.StepFor(1);
@@ -166,7 +168,7 @@ public sealed class AudioDeviceTests
     {
         using var play = new Play();
         using var missingDevice = new MissingDevice();
-        new AudioDevice().Dispose();                        // makes an attempt before it ends
+        new AudioDevice().Dispose();                        // even a device that is disposed immediately tries to open and reports its failure
         using var errors = new ErrorOutput();
         new AudioDevice().Dispose();
         Assert.DoesNotContain("ALSA", errors.Text);

@@ -42,7 +42,7 @@ internal sealed class RecordedSound : IDisposable
 
     private Process StartServer()
     {
-        // Without "norewinds" the output stops after a moment.
+        // Without the option "norewinds", the virtual output stops playing after a moment.
         var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
             "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");

@@ -3,7 +3,7 @@ namespace Desktop.Tests;
 public sealed class SoundDecoderTests
 {
     [Fact]
-    public void All_sounds_of_the_game_are_audible_and_have_the_stated_length()
+    public void Every_game_sound_is_audible_and_has_the_length_stated_in_its_file()
     {
         using var play = new Play();
         SoundDecoder.Register();
@@ -68,7 +68,7 @@ public sealed class SoundDecoderTests
             var samples = new float[960_000];
             AudioOutput.Pull(samples);
             clip.Unload();
-            AudioOutput.Pull(new float[960]);               // fades out
+            AudioOutput.Pull(new float[960]);               // the sound fades out here
             return samples;
         }
     }

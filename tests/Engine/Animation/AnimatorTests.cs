@@ -202,7 +202,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void Disabled_animator_is_paused_and_one_on_a_reactivated_object_restarts()
+    public void Animator_resumes_when_enabled_again_and_restarts_when_its_object_is_reactivated()
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open");
@@ -278,7 +278,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Theory, InlineData(""), InlineData(", \"PlaysByName\": true, \"Layers\": [{\"States\": {\"Rest\": {}}}]")]
-    public void Controller_that_plays_by_name_accepts_clips_for_its_placeholders(string more)
+    public void Placeholders_of_a_controller_can_be_replaced_by_clips_and_played_by_name(string more)
     {
         content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
         var (prop, recorder, lid) = MakeChest("Prop");
@@ -298,7 +298,7 @@ public sealed class AnimatorTests : IDisposable
         Assert.Equal(["start", "end"], recorder.Events);
         Assert.Equal((3, 0.5f), (lid.LocalPosition.Y, prop.Current(0).Length));
 
-        // Replaced and played within the same frame, with a blend.
+        // Replaces a placeholder by a clip, and blends to this clip in the same frame.
         overrideController["Custom001"] = open;
         prop.Rebind();
         prop.CrossFade("Custom001", 0.1f);

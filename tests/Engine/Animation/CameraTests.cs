@@ -26,7 +26,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Camera_with_the_highest_priority_is_live_and_among_equals_the_latest()
+    public void Live_camera_has_the_highest_priority_or_was_activated_last_among_equals()
     {
         var first = Make(5, new(1, 0, 0));
         var second = Make(5, new(2, 0, 0));
@@ -42,7 +42,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Blend_starts_from_the_current_view_even_during_another_blend()
+    public void Camera_blend_starts_from_the_current_view_even_during_another_blend()
     {
         var a = Make(1, default);
         a.FieldOfView = 20;
@@ -74,7 +74,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Camera_keeps_its_target_in_the_frame_and_cuts_after_InvalidatePrevious()
+    public void Camera_follows_its_target_smoothly_but_jumps_to_it_after_InvalidatePrevious()
     {
         var view = Make(1, new(50, 0, 0));
         view.Transform.Euler = new(90, 0, 0);
@@ -124,7 +124,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Confiner_limits_the_camera_and_target_groups_are_followed_at_their_centre()
+    public void Camera_stays_in_its_confiner_and_follows_the_centre_of_a_target_group()
     {
         var box = Objects.New("Box").Add<BoxCollider>();
         box.Transform.Euler = new(0, 90, 0);

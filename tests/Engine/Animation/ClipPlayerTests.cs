@@ -19,7 +19,7 @@ public sealed class ClipPlayerTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Clip_ends_in_its_last_pose_and_a_looping_clip_continues()
+    public void Clip_stops_in_its_last_pose_unless_it_loops()
     {
         player.Play("Nothing");
         Assert.False(player.IsPlaying);
@@ -53,7 +53,7 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
-    public void Keys_may_be_written_in_any_order()
+    public void Keyframes_in_a_clip_file_can_have_any_order()
     {
         using var content = new TestContent();
         content.Write("room/Rise.asset.json", """{"type": "Clip", "Tracks": [{"keys": [[1, 0, 4, 0], [0, 0, 0, 0], [0.5, 0, 1, 0]]}]}""");
@@ -74,7 +74,7 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
-    public void Automatic_clip_can_start_in_the_middle()
+    public void Clip_that_plays_automatically_can_start_in_the_middle()
     {
         player.Object.SetActive(false);
         player.Automatic = "Cycle";

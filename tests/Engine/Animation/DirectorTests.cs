@@ -65,7 +65,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void Stopped_is_raised_after_stopping_deactivating_and_without_a_sequence()
+    public void Stopped_is_raised_when_the_director_is_stopped_deactivated_or_has_no_sequence()
     {
         director.Play();
         play.StepFor(0.5f);
@@ -84,7 +84,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void Missing_methods_and_unbound_streams_are_logged()
+    public void Missing_methods_and_streams_without_a_target_are_logged()
     {
         content.Write("room/Outro.asset.json", """{"type": "SequenceAsset", "Tracks": [{"Stream": "Narrator", "Calls": [{"Method": "Sya", "Argument": "bye"}]}, {"Stream": "Whale"}]}""");
         director.Asset = Resources.Load<SequenceAsset>("Outro");

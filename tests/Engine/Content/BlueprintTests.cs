@@ -34,7 +34,7 @@ public sealed class BlueprintTests : IDisposable
         [Authored] public ColorBlock Lamps;
     }
 
-    /// <summary>The engine has a component with the same name.</summary>
+    /// <summary>Has the same name as a component of the engine.</summary>
     private sealed class TrailRenderer : Component;
 
     private readonly TestContent content = new();
@@ -100,7 +100,7 @@ public sealed class BlueprintTests : IDisposable
     [Theory]
     [InlineData("Props/Lapms", "Props/Lapms\" (is \"Lamps\" meant?)")]
     [InlineData("props/Lamps", "props/Lamps\" (is \"Props\" meant?)")]
-    [InlineData("Props/Maps", null)]                        // files may be added later
+    [InlineData("Props/Maps", null)]                        // not logged: no folder has a similar name, so files may be added later
     [InlineData("Props/Lamps/Tall", null)]
     [InlineData("Ships", null)]
     public void Wildcard_for_an_empty_folder_is_logged_if_the_name_is_misspelt(string folder, string? reported)
@@ -134,7 +134,8 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Theory]
-    [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]          // as in a model, whose hierarchy is not visible in the file
+    // Without "Deck", as when the path leads into a model, whose hierarchy is not visible in the file.
+    [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]
     [InlineData("Ship/Deck/Blub", "Ship/Deck/Bulb"), InlineData("Shpi/Deck/Bulb", "Ship")]
     public void Invalid_object_path_is_logged_with_a_suggestion(string written, string meant)
     {
@@ -177,7 +178,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void Nested_template_can_get_another_layout_rectangle()
+    public void Layout_rectangles_of_a_nested_template_can_be_overridden()
     {
         using var play = new Play().ExpectErrors();
         content.Write("room/UI/Button.template.json", """{"name": "Button", "rect": {"SizeDelta": [10, 20]}, "children": [{"name": "Sign", "rect": {}}, {"name": "Nail"}]}""");
@@ -192,7 +193,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void Record_keeps_fields_that_the_file_leaves_out()
+    public void Record_fields_that_a_file_omits_keep_their_inherited_or_default_values()
     {
         using var play = new Play();
         content.Write("room/Red.template.json", """

@@ -52,7 +52,8 @@ public sealed class BundleTests
         var closedBundles = UseBundles();
         play.StepUntil(() =>
         {
-            GC.Collect();                                    // a thread that has read a file may still refer to its bundle
+            // Repeated, because a thread that has read a file may still refer to its bundle for a while.
+            GC.Collect();
             return !Array.Exists(closedBundles, static bundle => bundle.TryGetTarget(out _));
         });
 
@@ -89,7 +90,7 @@ public sealed class BundleTests
             var reopened = bundles[1].Load<Shop>("Market")!;
             Assert.DoesNotContain(null, reopened.Found);
             var late = reopened.Parcel!.Load<SceneObject>();
-            bundles[1].Unload(objects: true);                // while the asset is being read
+            bundles[1].Unload(objects: true);                // closes the bundle while the asset is being read
             play.StepUntil(() => late.IsDone);
             Assert.Null(late.Result);
             foreach (var copy in copies) Objects.Destroy(copy.Object);

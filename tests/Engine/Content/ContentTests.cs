@@ -21,7 +21,7 @@ public sealed class ContentTests : IDisposable
     [InlineData("Greeting")]
     [InlineData("Texts/Hello")]
     [InlineData("Texts/Hello.txt")]
-    public void Loading_completes_in_a_later_frame_even_for_late_handlers(string key)
+    public void Completed_is_raised_in_a_later_frame_even_for_handlers_added_after_loading(string key)
     {
         using var play = new Play();
         int callCount = 0;
@@ -46,7 +46,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Blocking_on_a_handle_still_calls_its_handlers_later()
+    public void WaitForCompletion_returns_the_result_but_handlers_are_called_in_a_later_frame()
     {
         using var play = new Play();
         var handle = Content.Load<TextAsset>("Greeting");
@@ -86,7 +86,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Copy_stays_below_its_parent_until_it_is_released()
+    public void Instantiated_asset_is_a_child_of_the_given_parent_until_it_is_released()
     {
         using var play = new Play();
         var parent = Objects.New("Parent").Transform;
@@ -143,7 +143,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Files_of_the_app_follow_shared_files_with_the_same_path()
+    public void Shared_files_are_listed_before_files_of_the_app_with_the_same_path()
     {
         using var play = new Play();
         string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
@@ -182,7 +182,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Blocking_on_a_bundle_does_not_wait_for_a_silent_server()
+    public void WaitForCompletion_of_a_bundled_asset_is_not_delayed_by_a_silent_server()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);

@@ -1,6 +1,9 @@
 namespace Engine.Tests;
 
-/// <summary>Every way of loading content accepts a texture as a sprite and a model as a controller.</summary>
+/// <summary>
+/// A texture can also be loaded as a sprite, and a model as an animator controller. These derived assets have no files of their own, but every way of
+/// loading content has to find them.
+/// </summary>
 public sealed class DerivedAssetTests : IDisposable
 {
     private sealed class Album : Component
@@ -58,7 +61,7 @@ public sealed class DerivedAssetTests : IDisposable
     }
 
     [Fact]
-    public void Content_and_code_share_derived_assets()
+    public void Derived_sprites_and_controllers_are_shared_by_content_and_code()
     {
         var album = Resources.Load<Album>("Pages/Album")!;
         Assert.Same(Resources.Load<Sprite>("Textures/Stickers/Bee"), album.Cover);

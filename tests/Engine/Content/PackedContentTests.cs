@@ -5,7 +5,8 @@ using System.Text.RegularExpressions;
 namespace Engine.Tests;
 
 /// <summary>
-/// Creates random content in which files refer to each other. It has to be the same in the app and in a bundle, no matter which other files there are.
+/// Creates random files that refer to each other. The objects that are loaded from them must be the same whether the files belong to the app or to a
+/// bundle, and whatever other files exist.
 /// </summary>
 public sealed class PackedContentTests
 {
@@ -93,7 +94,9 @@ public sealed class PackedContentTests
         return description + NormalizeLog(play.LogLines);
     }
 
-    /// <summary>Joins log messages without the location of the files in them, which is different in the app and in a bundle.</summary>
+    /// <summary>
+    /// Joins log messages. Removes the folder or bundle from the paths in them, the only difference between loading from the app and from a bundle.
+    /// </summary>
     private static string NormalizeLog(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
 
     // ---- Description ----
@@ -170,7 +173,9 @@ public sealed class PackedContentTests
 
     // ---- Random content ----
 
-    /// <param name="Make">Creates the file. Files with different marks are the same, except for a difference that the test can recognise.</param>
+    /// <param name="Make">
+    /// Returns the bytes of the file. The parameter, called mark, changes only a detail by which the test can tell apart files that are otherwise identical.
+    /// </param>
     private sealed record RandomFile(string Path, string Kind, Func<int, byte[]> Make)
     {
         public bool IsLeaf => !Kind.EndsWith(".json", StringComparison.Ordinal);
@@ -202,7 +207,7 @@ public sealed class PackedContentTests
             }
             for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
             Add(".ogg", (mark, _) => sound(mark));
-            var picture = created[0].Path;                   // the texture of the model, which expects it in the same folder
+            var picture = created[0].Path;                   // the model below uses this image as its texture, and has to be in the same folder
             var model = SmallModel.Make(picture: Path.GetFileName(picture) + ".png");
             Add(".glb", (_, _) => model, picture[..(picture.LastIndexOf('/') + 1)] + "Flag");
             for (int i = 0; i < 2; i++) Text("felt", $$"""{"type": "Material", "texture": {{Any(".png")}}}""");
@@ -227,7 +232,7 @@ public sealed class PackedContentTests
             return $$"""{"name": "{{name}}", "components": [{{stall}}], "children": [{{string.Join(", ", children)}}]}""";
         }
 
-        /// <summary>Returns a record with a random selection of the fields.</summary>
+        /// <summary>Returns the JSON text of a record that contains a random selection of these fields.</summary>
         private string Filled(string type, params (string Name, string Value)[] fields) =>
             $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
 

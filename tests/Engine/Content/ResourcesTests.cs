@@ -122,7 +122,7 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void Authored_calls_pass_arguments_and_log_mistakes_while_loading()
+    public void Event_calls_in_a_scene_file_pass_their_arguments_and_mistakes_are_logged()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Scenes/Kitchen.scene.json", """
@@ -157,7 +157,7 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void Asset_file_with_a_plain_json_name_is_logged_when_it_is_loaded()
+    public void Json_file_without_asset_or_template_in_its_name_is_logged_when_loaded()
     {
         using var play = new Play();
         content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
@@ -177,7 +177,7 @@ public sealed class ResourcesTests : IDisposable
         content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
-        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // settings can be optional
+        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // not logged: no file has a similar name, and settings can be optional
         play.Step();
         Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.LogLines);
     }

@@ -12,7 +12,7 @@ public sealed class AppTests
     }
 
     [Fact]
-    public void Window_state_reaches_components_in_order()
+    public void Components_are_notified_in_order_when_the_window_state_changes()
     {
         using var play = new Play();
         var old = Objects.New("Old").Add<EventRecorder>();
@@ -44,7 +44,7 @@ public sealed class AppTests
     }
 
     [Fact]
-    public void Starting_and_Started_are_raised_around_the_first_scene()
+    public void Starting_is_raised_before_and_Started_after_loading_the_first_scene()
     {
         using var content = new TestContent();
         using var play = new Play();

@@ -45,7 +45,7 @@ public sealed class ScribeTests
     }
 
     [Fact]
-    public void File_that_another_reader_has_just_moved_is_not_an_error()
+    public void File_moved_by_another_reader_while_it_is_read_causes_no_error()
     {
         using var play = new Play();
         SafeFile.WriteWithBackup(PathOf("Coins"), [1]);
@@ -75,7 +75,7 @@ public sealed class ScribeTests
         Scribe.Write(PathOf("Score"), () =>
         {
             begun.Set();
-            never.Wait(100);                                 // meanwhile the reader has begun to wait for this file
+            never.Wait(100);                                 // gives the reader below time to begin waiting for this file
             return SafeFile.Exists(PathOf("Coins")) ? [1] : [0];
         }, SafeFile.Write);
         begun.Wait();

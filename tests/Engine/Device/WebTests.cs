@@ -33,7 +33,7 @@ public sealed class WebTests
     }
 
     [Theory, InlineData(2, true), InlineData(61, false)]
-    public void Silent_request_can_be_aborted_and_times_out_after_a_minute(int seconds, bool isRunning)
+    public void Request_without_a_response_can_be_aborted_and_times_out_after_a_minute(int seconds, bool isRunning)
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", _ => null);
@@ -104,7 +104,7 @@ public sealed class WebTests
         var body = new byte[3_000_000];
         new Random(1).NextBytes(body);
         using var listener = new TcpListener(IPAddress.Loopback, 0);
-        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // without a Content-Length
+        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // the response has no Content-Length, so its size is not known in advance
         using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
         request.Handler = new DownloadBuffer { MaxLength = maxLength };
 

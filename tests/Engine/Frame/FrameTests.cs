@@ -16,7 +16,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Changed_loop_entries_take_effect_in_the_next_frame()
+    public void Changes_to_the_frame_loop_take_effect_in_the_next_frame()
     {
         using var play = new Play();
         var events = new List<string>();
@@ -82,7 +82,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Background_work_is_finished_in_the_next_frame()
+    public void Results_of_background_work_are_delivered_in_the_next_frame()
     {
         using var play = new Play();
         var done = new List<string>();
@@ -116,7 +116,7 @@ public sealed class FrameTests
         using var play = new Play();
         using var videos = new TestVideos();
         GC.Collect();
-        GC.WaitForPendingFinalizers();                       // memory of earlier tests
+        GC.WaitForPendingFinalizers();                       // frees the memory of earlier tests, which would change the counters later
         long sound = Read("Audio"), video = Read("Video");
         var clip = new AudioClip("Long", new short[1_000_000], 1, 48000);
         var player = Objects.New("Screen").Add<VideoPlayer>();

@@ -42,7 +42,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Waiting_coroutine_continues_when_the_other_one_is_stopped()
+    public void Coroutine_continues_when_the_coroutine_that_it_waits_for_is_stopped()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -61,7 +61,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Coroutine_stops_when_its_object_is_deactivated_but_not_its_component()
+    public void Coroutine_stops_when_its_object_is_deactivated_not_when_its_component_is_disabled()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -111,7 +111,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Waits_use_their_own_clock_and_can_be_yielded_again()
+    public void Waits_use_game_or_unscaled_time_and_can_be_yielded_more_than_once()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -129,7 +129,7 @@ public sealed class TaskTests
         Assert.DoesNotContain("game", events);
         Clock.TimeScale = 1;
         play.StepFor(0.15f);
-        Assert.Contains("game", events);                    // the second wait ended immediately
+        Assert.Contains("game", events);                    // the same wait was yielded again, and ended immediately the second time
 
         IEnumerator RecordAfter(string name, params IWait[] waits)
         {
@@ -178,7 +178,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Nested_steps_can_be_declared_as_IEnumerable()
+    public void Coroutine_can_yield_a_nested_IEnumerable()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -215,7 +215,7 @@ public sealed class TaskTests
         actor.StartTask(End());
         play.StepFor(1);
         Assert.Equal(("end", true, true), (actor.Events[^1], failing.IsDone, failingAtEnd.IsDone));
-        Assert.Equal(3, play.LogErrors.Count);                  // not one in each frame
+        Assert.Equal(3, play.LogErrors.Count);                  // three errors in total, not another one in each frame
 
         static IEnumerator Steps(IWait wait)
         {

@@ -30,7 +30,7 @@ public sealed class TapDebounceTests : IDisposable
     public void Repeated_tap_does_not_press_a_button_that_has_just_appeared(float seconds, int times, string expected)
     {
         New("Yes");
-        var first = New("Yes");                              // covers the other button and disappears
+        var first = New("Yes");                              // created later, so it covers the other button until it is clicked
         first.Click.Add(() => first.Object.SetActive(false));
         Tap(here);
         for (int i = 0; i < times; i++) Tap(aside, seconds);
@@ -62,7 +62,7 @@ public sealed class TapDebounceTests : IDisposable
         Assert.Equal("1 1 2 1", string.Join(" ", clicked));
     }
 
-    /// <summary>Both hands tap repeatedly, each on a toggle of its own.</summary>
+    /// <summary>Two hands tap alternately, each on its own toggle.</summary>
     [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.45f, 3, true), InlineData(0.6f, 1, false)]
     public void Repeated_taps_on_a_toggle_switch_it_once(float seconds, int repetitions, bool isOn)
     {
@@ -95,7 +95,7 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Held_touch_presses_the_button_that_is_there_now(bool isMouse)
+    public void Held_touch_presses_a_button_that_has_just_appeared(bool isMouse)
     {
         New("Below");
         var above = New("Above");

@@ -81,7 +81,7 @@ public sealed class CanvasTests
         for (int i = 0; i < mesh.Count; i += 4)
             Assert.Equal((mesh[i + 2].Position - mesh[i].Position).XY() / 64, mesh[i + 2].UV - mesh[i].UV, (a, b) => Vector2.Distance(a, b) < 1e-4f);
 
-        image.Rect.SizeDelta = new(10, 10);                                 // smaller than its borders
+        image.Rect.SizeDelta = new(10, 10);                                 // smaller than the borders of the image
         mesh.Clear();
         image.BuildMesh(mesh);
         Assert.All(mesh.Vertices.ToArray(), v => Assert.InRange(v.Position.X, 0, 10.001f));
@@ -193,7 +193,7 @@ public sealed class CanvasTests
         Assert.True(IsAtWholePixel());
         text.Rect.AnchoredPosition += new Vector2(0.4f, 0.3f);
         ui.Play.Step();
-        Assert.False(IsAtWholePixel());                                     // moves smoothly between pixels
+        Assert.False(IsAtWholePixel());                                     // while the text moves, it is not aligned, so that the movement is smooth
         ui.Play.Step();
         Assert.True(IsAtWholePixel());
 
@@ -241,13 +241,13 @@ public sealed class CanvasTests
         public void LayoutComplete()
         {
             Events.Add("layout complete");
-            CanvasElements.RegisterForLayout(this);                         // must not run again in the same pass
+            CanvasElements.RegisterForLayout(this);                         // must not repeat the layout in the same pass
         }
         public void GraphicUpdateComplete() => Events.Add("graphics complete");
     }
 
     [Fact]
-    public void Canvas_element_is_called_once_for_each_registration()
+    public void Canvas_element_is_rebuilt_once_per_pass_however_often_it_was_registered()
     {
         using var ui = new TestCanvas();
         var recorder = ui.New<PassRecorder>("Diary", 0, 0, 10, 10);

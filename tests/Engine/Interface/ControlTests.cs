@@ -19,7 +19,7 @@ public sealed class ControlTests
         var events = new List<Vector2>();
         view.Changed.Add(events.Add);
         ui.Play.Step();
-        Assert.Equal(1, view.VerticalNormalized, 3);                       // the upper end
+        Assert.Equal(1, view.VerticalNormalized, 3);                       // scrolled to the top
 
         float before = view.Content!.AnchoredPosition.Y;
         ui.Hand.Drag(new(200, 150), new(200, 250), frames: 10);              // the first step only begins the drag
@@ -85,7 +85,7 @@ public sealed class ControlTests
     }
 
     [Fact]
-    public void Scrollbar_and_ScrollRect_follow_each_other_and_raise_nothing_beyond_the_ends()
+    public void Scrollbar_and_ScrollRect_follow_each_other_and_raise_no_events_beyond_the_ends()
     {
         using var ui = new TestCanvas();
         var view = NewScrollRect(ui);
@@ -121,7 +121,7 @@ public sealed class ControlTests
         slider.Changed.Add(events.Add);
         slider.Value = 5;
         Assert.Equal(200, handle.Position.X, 3);
-        ui.Hand.Press(new(210, 120));                                       // beside the centre of the handle, which must not jump
+        ui.Hand.Press(new(210, 120));                                       // pressing the handle beside its centre must not move it
         Assert.Equal(5, slider.Value);
         ui.Hand.Move(new(250, 120));
         Assert.Equal(7, slider.Value, 3);
@@ -145,7 +145,7 @@ public sealed class ControlTests
         foreach (var toggle in toggles) toggle.Changed.Add(on => events.Add($"{toggle.Name[^1]}{(on ? '+' : '-')}"));
         ui.Hand.Tap(new(140, 140));
         ui.Play.StepFor(1);
-        ui.Hand.Tap(new(140, 140));                                         // must stay on
+        ui.Hand.Tap(new(140, 140));                                         // must not turn the toggle off
         ui.Hand.Tap(new(240, 140));
         Assert.Equal(["0+", "0-", "1+"], events);
         Assert.Equal([toggles[1]], group.ActiveToggles);

@@ -151,7 +151,7 @@ public sealed class EventTests
         (first.Events, first.Prefix, second.Events, second.Prefix) = (events, "1 ", events, "2 ");
         first.OnRecorded = what =>
         {
-            if (what == "up") ui.System.Select(null);               // like a view that closes itself
+            if (what == "up") ui.System.Select(null);               // deselects the button, as a view does that closes itself
         };
         ui.Hand.Tap(onButton);
         Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], events);
@@ -184,7 +184,7 @@ public sealed class EventTests
     }
 
     [Fact]
-    public void Moving_from_a_panel_to_a_button_in_it_does_not_exit_the_panel()
+    public void Pointer_does_not_exit_a_panel_when_it_moves_onto_a_button_inside()
     {
         using var ui = new TestCanvas();
         var panel = ui.New<EventRecorder>("Panel", 50, 50, 400, 400);
@@ -211,7 +211,7 @@ public sealed class EventTests
     }
 
     [Fact]
-    public void EventSystem_disabled_by_a_cancelled_pointer_does_not_become_current()
+    public void New_EventSystem_is_not_used_if_cancelling_the_current_touch_disables_it()
     {
         using var ui = new TestCanvas();
         var next = Objects.New("Next").Add<EventSystem>();
@@ -224,11 +224,11 @@ public sealed class EventTests
     }
 
     [Theory]
-    [InlineData(95, 150, "Small")]                           // beside its edge
+    [InlineData(95, 150, "Small")]                           // in the touch margin beside the image
     [InlineData(85, 150, "Panel")]
     [InlineData(155, 150, "Small")]
-    [InlineData(165, 150, "Large")]                          // on its neighbour
-    [InlineData(125, 207, "Switch")]                         // on a control in the next row
+    [InlineData(165, 150, "Large")]                          // in the margin, but on a neighbour
+    [InlineData(125, 207, "Switch")]                         // in the margin, but on a control in the next row
     public void Touch_margin_extends_a_small_control_but_not_over_its_neighbours(float x, float y, string expected)
     {
         using var ui = new TestCanvas();

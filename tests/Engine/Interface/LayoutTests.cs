@@ -87,17 +87,18 @@ public sealed class LayoutTests
         parent.SetSize(0, 600);
         Assert.Equal((3, new Vector2(600, 80)), (recorder.Calls, child.Size));
 
-        recorder.OnCall = () => child.SetSize(1, child.Size.Y + 1);     // never stops changing
+        // Each notification changes the size again. The layout has to stop this endless loop, and logs it.
+        recorder.OnCall = () => child.SetSize(1, child.Size.Y + 1);
         parent.SetSize(0, 700);
         Assert.InRange(recorder.Calls, 4, 30);
         Assert.Contains(play.LogLines, line => line.Contains("Child"));
     }
 
     [Theory]
-    [InlineData(100, "0 20|20 40|60 40")]           // minimum sizes
-    [InlineData(160, "0 50|50 40|90 70")]           // half way from the minimum to the preferred sizes
+    [InlineData(100, "0 20|20 40|60 40")]           // minimum widths
+    [InlineData(160, "0 50|50 40|90 70")]           // half way between the minimum and the preferred widths
     [InlineData(220, "0 80|80 40|120 100")]
-    [InlineData(300, "0 80|80 40|120 180")]         // the flexible child gets the rest
+    [InlineData(300, "0 80|80 40|120 180")]         // the flexible child gets the remaining width
     public void HorizontalLayoutGroup_distributes_its_width_by_min_preferred_and_flexible_sizes(float width, string expected)
     {
         using var play = new Play();

@@ -56,7 +56,7 @@ public sealed class TextTests
         new string('a', 10_000), string.Concat(Enumerable.Repeat("many words ", 1000)), "e\u0301\u0301\u0301\u0301", "👩‍👩‍👧‍👦🏳️‍🌈", "مرحبا بالعالم", "\U0010FFFF");
 
     [Theory, MemberData(nameof(OddTexts))]
-    public void Odd_texts_can_be_laid_out(string text)
+    public void Empty_malformed_and_very_long_texts_can_be_laid_out(string text)
     {
         using var play = new Play();
         var layout = new TextLayout();

@@ -139,7 +139,7 @@ public sealed class NavigationMeshTests
         Assert.True(walker.ComputePath(new(0, 0, 3), path));
         Assert.Equal(PathStatus.Complete, path.Status);
         Assert.Equal(new(0, 0, 3), path.Corners[^1]);
-        Assert.InRange(Length(path), 12.7f, 13);        // around one end of the wall
+        Assert.InRange(Length(path), 12.7f, 13);        // the path leads around one end of the wall
 
         // The first crate blocks the way around one end of the wall, the second one the other.
         var crates = ((float[])[-7.5f, 7.5f]).Select(x =>
@@ -162,7 +162,7 @@ public sealed class NavigationMeshTests
         walker.ComputePath(new(-1, 0, 3), path);
         Assert.DoesNotContain(path.Corners, corner => corner.X > 5);
 
-        // Obstacles do not change the ground itself.
+        // Obstacles block paths, but the ground below them still counts as ground.
         Assert.True(Navigation.Nearest(new(0, 0, 9), 0.05f, -1, out _));
         walker.ComputePath(new(0, 0, 9), path);
         Assert.Equal(PathStatus.Partial, path.Status);
@@ -217,7 +217,9 @@ public sealed class NavigationMeshTests
         Assert.True(pathCount > 400);
     }
 
-    /// <summary>The walker stands exactly where the footprints of three crates meet. A character that got there in the game could not walk any more.</summary>
+    /// <summary>
+    /// The walker stands exactly where the footprints of three crates meet. In the game, a character that got into such a position could no longer walk.
+    /// </summary>
     [Fact]
     public void Paths_lead_in_all_directions_from_a_corner_between_obstacles()
     {
@@ -239,7 +241,10 @@ public sealed class NavigationMeshTests
         }
     }
 
-    /// <summary>The sides of the obstacles are almost on the same lines. Paths must be as long as around a single row of obstacles.</summary>
+    /// <summary>
+    /// There are three obstacles at each position, whose sides are almost, but not exactly, on the same lines. Paths must be as long as with a single obstacle
+    /// at each position.
+    /// </summary>
     [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
     public void Overlapping_obstacles_in_a_row_are_avoided_like_single_ones(float maxOffset)
     {

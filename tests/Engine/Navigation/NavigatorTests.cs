@@ -40,7 +40,7 @@ public sealed class NavigatorTests
         Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, distance)), 0, 0.12f);
     }
 
-    /// <summary>With stones of 0.3 metres, both hooves are above a gap at the same time.</summary>
+    /// <summary>With stones of 0.3 metres, the front and the hind hooves are above gaps at the same time.</summary>
     [Theory, InlineData(1, 0.08f), InlineData(0.3f, 0.04f)]
     public void Walker_keeps_its_height_over_the_gaps_of_a_pavement_or_pier(float length, float gap)
     {
@@ -115,7 +115,7 @@ public sealed class NavigatorTests
         play.Step(5);
         Assert.Equal(seat, walker.Transform.Position);
 
-        walker.Enabled = true;                              // only to compute a path
+        walker.Enabled = true;                              // code may enable the navigator for a moment, only to compute a path
         Assert.False(walker.IsOnMesh);
         Assert.Equal(float.PositiveInfinity, walker.RemainingDistance);
         Assert.False(walker.ComputePath(new(1, 0, 0), new NavigationPath()));
@@ -134,7 +134,7 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Stopped_walker_keeps_its_path_and_need_not_move_its_object()
+    public void Stopped_walker_keeps_its_path_and_UpdatePosition_can_be_turned_off()
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(20);
@@ -176,7 +176,10 @@ public sealed class NavigatorTests
         Assert.InRange(walker.Transform.Position.Z, 7.85f, 8.05f);
     }
 
-    /// <summary>Players drop props around a character, and others gather there. In a corner of the ground, a single one blocks the only way out.</summary>
+    /// <summary>
+    /// A character can be enclosed by props that the player drops around it, and by other characters that gather there. In a corner of the ground, a single
+    /// character is enough to block the way out.
+    /// </summary>
     [Theory]
     [InlineData("crates", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
     [InlineData("ducks", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
@@ -208,7 +211,7 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Walker_avoids_characters_on_its_way_to_crates_that_it_must_push_through()
+    public void Walker_that_has_to_push_through_crates_still_avoids_characters()
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(20);
@@ -260,7 +263,8 @@ public sealed class NavigatorTests
     [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
     public void Walker_passes_a_standing_character_without_hesitating(float behind, float heading)
     {
-        foreach (float wall in (float[])[9, 1.8f, -1.8f])   // far away, and then so close that there is space on one side only
+        // The wall is far away at first, and then so close that there is space on one side only.
+        foreach (float wall in (float[])[9, 1.8f, -1.8f])
         {
             using var play = new Play();
             NavigationMeshTests.CreateGround(30, NavigationMeshTests.Square(wall, 0, 2, 20));
@@ -275,15 +279,15 @@ public sealed class NavigatorTests
     private const float BodyLength = 1.3f;
 
     /// <summary>
-    /// Characters are avoided whether they have a navigator or are obstacles. A walker with right of way may brush past them, because the player is waiting
-    /// for it.
+    /// A standing character is avoided whether it has a navigator or is an obstacle. A walker with right of way (the lower priority number) may brush past the
+    /// head or tail, because the player is waiting for this walker to arrive.
     /// </summary>
     [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
     public void Walker_avoids_the_heads_and_tails_of_standing_characters(bool isNavigator, int priority, float nearest, float farthest)
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(30);
-        AddStandingCharacter(Vector3.Zero, heading: 90, isNavigator);   // across the path
+        AddStandingCharacter(Vector3.Zero, heading: 90, isNavigator);   // stands across the path of the walker
         var walker = Walker(new(0.65f, 0, -4));
         walker.AvoidancePriority = priority;
         walker.Destination = new(0.65f, 0, 4);
@@ -322,7 +326,7 @@ public sealed class NavigatorTests
             Assert.True(walker.Velocity.Length() > before - 0.7f, $"stops abruptly from {before} m/s");
         }
         Assert.InRange(walker.Transform.Position.Length(), apart, apart + 0.2f);
-        Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);     // on the side that it came from
+        Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);     // stops on the side from which it came
     }
 
     [Fact]
@@ -340,15 +344,15 @@ public sealed class NavigatorTests
 
     [Theory]
     [InlineData(-5, 0, 0, true)]
-    [InlineData(0, 1.6f, 180, true)]                        // face to face
+    [InlineData(0, 1.6f, 180, true)]                        // face to face with the character
     [InlineData(0, 1.2f, 180, false)]
     [InlineData(0, 1.2f, 90, true)]
-    [InlineData(1.2f, 0, -90, true)]                        // beside the character
+    [InlineData(1.2f, 0, -90, true)]                        // stands beside the character and faces it
     [InlineData(0.7f, 0, -90, false)]
     [InlineData(0.7f, 0, 0, true)]
-    [InlineData(5, -4, 0, true)]                            // in front of a crate
+    [InlineData(5, -4, 0, true)]                            // stands in front of a crate
     [InlineData(5, -4, 90, false)]
-    [InlineData(14.5f, 0, 0, true)]                         // at the edge of the ground
+    [InlineData(14.5f, 0, 0, true)]                         // stands at the edge of the ground
     [InlineData(14.5f, 0, 90, false)]
     public void HasSpaceAt_requires_free_ground_for_the_head(float x, float z, float heading, bool hasSpace)
     {
@@ -365,8 +369,8 @@ public sealed class NavigatorTests
     }
 
     /// <summary>
-    /// The walker stands between a character and a fence. The new position has to leave space to turn, and must not be behind the fence: no path leads over
-    /// it, and the way around is too long for a step aside.
+    /// The walker stands between a character and a fence. The new position has to leave space to turn, and must not be behind the fence: no path leads across
+    /// the fence, and the path around it is too long for a step aside.
     /// </summary>
     [Theory, InlineData(true), InlineData(false)]
     public void FindSpaceNearby_finds_space_for_a_walker_that_overlaps_a_character(bool isNavigator)
@@ -417,7 +421,8 @@ public sealed class NavigatorTests
             var goal = Vector3.Transform(new(0, 0, apart), Maths.Rotation(heading * 3, Vector3.UnitY));
             for (int i = 0; i < 60 * 4; i++)
             {
-                if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);  // as while the player keeps touching the goal
+                // The destination is set again and again, as when the player keeps touching the goal.
+                if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);
                 play.Step();
             }
             Assert.False(walker.OverlapsCharacter);
@@ -440,7 +445,8 @@ public sealed class NavigatorTests
             Assert.InRange(walker.Velocity.Length(), Vector3.Distance(before, walker.Transform.Position) / Clock.Delta - 0.15f, 3);
         }
         walker.ClearPath();
-        walker.Transform.Position = new(0.2f, 0, 0.1f);     // stopped where others still push
+        // The walker stops so close to the other character that it is still pushed away.
+        walker.Transform.Position = new(0.2f, 0, 0.1f);
         play.StepFor(2);
         Assert.Equal(Vector3.Zero, walker.Velocity);
     }

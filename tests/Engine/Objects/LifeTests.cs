@@ -75,7 +75,7 @@ public sealed class LifeTests
         var copy = Objects.Copy(desk);
         Assert.Null(copy.Friend);
         Assert.Same(copy, Assert.Single(copy.Transform.Children).Object.Get<Recorder>()!.Friend);
-        Assert.Single(Objects.Copy(mark).Transform.Children);          // an excluded object can still be copied itself
+        Assert.Single(Objects.Copy(mark).Transform.Children);          // KeepOutOfCopies does not prevent copying the object itself
 
         added.Friend = page;
         Assert.Same(page, Objects.Copy(added).Friend);
@@ -102,7 +102,7 @@ public sealed class LifeTests
     }
 
     [Fact]
-    public void Destroying_objects_during_activation_skips_no_others()
+    public void Destroying_objects_during_activation_does_not_skip_other_objects()
     {
         using var play = new Play();
         var parent = Objects.New("Parent");

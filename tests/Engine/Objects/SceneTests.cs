@@ -22,7 +22,7 @@ public sealed class SceneTests : IDisposable
 
     public void Dispose() => content.Dispose();
 
-    /// <summary>Creates another balloon when it is destroyed.</summary>
+    /// <summary>Creates another balloon when this one is destroyed.</summary>
     private sealed class Balloon : Component
     {
         public static int Popped;
@@ -55,7 +55,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void Object_can_be_kept_across_scenes_in_OnDestroyed_of_another_one()
+    public void Object_can_be_kept_across_scenes_while_its_scene_is_being_unloaded()
     {
         using var play = new Play();
         var passenger = Objects.New("Passenger");
@@ -88,7 +88,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Theory, InlineData(false, "Bay"), InlineData(true, "New bay")]
-    public void Preloaded_scene_is_not_read_again_before_unused_content_is_unloaded(bool isUnloaded, string found)
+    public void Preloaded_scene_is_only_read_again_after_unused_content_was_unloaded(bool isUnloaded, string found)
     {
         using var play = new Play();
         Scene.Preload("Bay");
@@ -112,7 +112,7 @@ public sealed class SceneTests : IDisposable
 
         var unload = Scene.Unload(first);
         Assert.Equal((false, false, 2), (first.IsLoaded, unload.IsDone, Objects.FindActive<Resident>().Length));
-        Assert.Equal(2, first.Roots.Count);                 // the objects stay until the end of the frame
+        Assert.Equal(2, first.Roots.Count);                 // unloaded objects stay until the end of the frame
         play.Step();
         Assert.Equal((true, 0, 2), (unload.IsDone, first.Roots.Count, second.Roots.Count));
         Assert.True(Scene.Unload(first).IsDone);

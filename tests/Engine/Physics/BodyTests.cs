@@ -254,7 +254,7 @@ public sealed class BodyTests
         Assert.Equal(28, recorder.Events.Count(name => name == "stay Guest"), 2f);
         Assert.Equal(1, recorder.Events.Count(name => name == "enter Guest"));
 
-        // A dragged prop turns its colliders into triggers: the contact ends, and an overlap begins.
+        // While a prop is dragged, its colliders are triggers. When a collider becomes a trigger, its contacts end and overlaps begin.
         recorder.Events.Clear();
         (zone.IsTrigger, guest.Transform.Position) = (false, Vector3.Zero);
         play.Step();

@@ -70,9 +70,11 @@ public sealed class GroundTests
         Assert.InRange(ball.Velocity.Length(), 0, 0.05f);
     }
 
-    /// <summary>A ball that reached through a thin fence would be pulled to its far side.</summary>
+    /// <summary>
+    /// For a moment, the ball is drawn with an offset that reaches through a thin fence. Its body must not be pushed out on the far side.
+    /// </summary>
     [Fact]
-    public void Ball_with_a_visual_offset_into_a_fence_continues_beside_it()
+    public void Visual_offset_does_not_move_a_ball_through_a_thin_fence()
     {
         using var play = new Play();
         CreateTerrain((_, _) => 0);
@@ -86,7 +88,7 @@ public sealed class GroundTests
         Assert.Equal(-0.3f, ball.Transform.Position.X, 0.01f);
     }
 
-    /// <summary>Stones of uneven height support only what is above them.</summary>
+    /// <summary>The stones have different heights, and each of them supports only the part of a crate that is above it.</summary>
     [Fact]
     public void Crates_lie_level_on_an_uneven_pavement_and_soon_come_to_rest()
     {
@@ -134,7 +136,7 @@ public sealed class GroundTests
     }
 
     [Fact]
-    public void Falling_mesh_is_convex_and_lies_on_its_side()
+    public void MeshCollider_with_a_Rigidbody_is_convex_and_comes_to_rest_on_the_ground()
     {
         using var play = new Play();
         CreateTerrain((_, _) => 0);

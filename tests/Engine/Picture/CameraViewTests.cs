@@ -52,7 +52,7 @@ public sealed class CameraViewTests : IDisposable
     }
 
     [Fact]
-    public void Cameras_are_sorted_by_depth_and_the_topmost_marked_one_is_Main()
+    public void Cameras_are_sorted_by_depth_and_the_topmost_with_IsMain_is_Main()
     {
         var high = Objects.New("High").Add<Camera>();
         high.Depth = 5;
@@ -64,7 +64,7 @@ public sealed class CameraViewTests : IDisposable
         Assert.Equal([high, low], Camera.All);
         Assert.Equal(low, Camera.Main);
         high.IsMain = true;
-        Assert.Equal(low, Camera.Main);                     // because it draws over the other one
+        Assert.Equal(low, Camera.Main);                     // both are marked, and this one draws over the other
         high.IsMain = false;
         low.Enabled = false;
         Assert.Null(Camera.Main);

@@ -40,7 +40,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void Simulate_advances_an_effect_and_its_children_and_Play_continues_it()
+    public void Simulate_advances_an_effect_and_its_children_and_pauses_them_until_Play()
     {
         var sparkles = Make();
         var inner = Make(sparkles.Transform);
@@ -50,7 +50,7 @@ public sealed class EffectTests : IDisposable
         Assert.InRange(inner.Count, 9, 11);
         int before = sparkles.Count;
         play.StepFor(0.3f);
-        Assert.Equal(before, sparkles.Count);               // still paused
+        Assert.Equal(before, sparkles.Count);               // Simulate has paused the effect
         sparkles.Play();
         play.StepFor(0.3f);
         Assert.InRange(sparkles.Count, before + 4, before + 8);
@@ -97,7 +97,7 @@ public sealed class EffectTests : IDisposable
         puff.Pause();
         puff.Play();
         play.StepFor(0.2f);
-        Assert.Equal(15, puff.Count);                       // it was only resumed
+        Assert.Equal(15, puff.Count);                       // after a pause, Play only resumes the effect
     }
 
     [Fact]
@@ -147,7 +147,7 @@ public sealed class EffectTests : IDisposable
         Assert.Equal(1, group.Indices(2, found));
         Assert.Equal(3, found[0]);
         probe.Position = new(50, 0, 0);
-        spheres[0] = new(new(51, 0, 0), 1);                 // the caller goes on using its array
+        spheres[0] = new(new(51, 0, 0), 1);                 // the group refers to the caller's array, so this change takes effect
         Assert.Equal(2, group.Indices(0, found));
         Assert.Equal([0, 3], found[..2]);
     }

@@ -23,7 +23,7 @@ public sealed class MaterialTests : IDisposable
         table.Material!.Color = Color.Blue;
         Assert.Equal(Color.Red, chair.SharedMaterial.Color);
         Assert.Equal(Color.Blue, table.SharedMaterial!.Color);
-        Assert.Same(table.Material, table.Materials[0]);    // copied only once
+        Assert.Same(table.Material, table.Materials[0]);    // the second access returns the same copy
     }
 
     [Fact]
@@ -46,7 +46,7 @@ public sealed class MaterialTests : IDisposable
         var block = table.GetBlock();
         block.Set("_Color", Color.Green);
         table.SetBlock(block);
-        block.Set("_Color", Color.Red);                      // the renderer has its own copy
+        block.Set("_Color", Color.Red);                      // has no effect: the renderer has its own copy of the block
         Assert.Equal(Color.Green, table.GetBlock().Get<Color>("_Color"));
         Assert.Equal(Color.White, table.SharedMaterial!.Color);
         table.SetBlock(null);

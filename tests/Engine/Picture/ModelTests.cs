@@ -44,7 +44,7 @@ public sealed class ModelTests : IDisposable
         Write("town/Models/Pictures/Sky.png", new Texture(5, 4).EncodePng());
         foreach (var name in (string[])["Sky", "Sea"]) Write($"town/Models/{name}.glb", SmallModel.Make(picture: $"Pictures/{name}.png"));
         var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
-        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));     // texture coordinates in files begin at the top
+        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));     // in the file, the origin of texture coordinates is at the top; here it is at the bottom
         Resources.Load<SceneObject>("Models/Sea");
         Assert.Contains("the file \"Pictures/Sea.png\" is missing from the model's folder", Assert.Single(play.LogErrors));
     }
@@ -89,6 +89,6 @@ public sealed class ModelTests : IDisposable
         Assert.Equal([second.Transform.Find("Pole")], clothes.Bones);
 
         clothes.Transform.SetParent(null);
-        Assert.Empty(clothes.Bones);                        // on their own, clothes keep their shape
+        Assert.Empty(clothes.Bones);                        // clothes without a body have no bones, and keep their shape
     }
 }

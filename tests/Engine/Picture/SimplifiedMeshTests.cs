@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>Characters that look small are drawn with fewer triangles, which must not be noticeable.</summary>
+/// <summary>Characters that appear small on the screen are drawn with simplified meshes. Players must not notice the difference.</summary>
 public sealed class SimplifiedMeshTests
 {
     [Fact]
@@ -31,7 +31,9 @@ public sealed class SimplifiedMeshTests
         }
     }
 
-    /// <summary>Measures all triangles with the same type of surface and dye slot.</summary>
+    /// <summary>
+    /// Returns the bounds and the total area of all triangles with this value in their second texture coordinates: a type of surface and a dye slot.
+    /// </summary>
     private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
     {
         int[] triangles = mesh.Triangles;

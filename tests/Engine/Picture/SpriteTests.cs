@@ -3,7 +3,7 @@ namespace Engine.Tests;
 public sealed class SpriteTests
 {
     [Fact]
-    public void Sprite_can_show_a_whole_image_and_a_missing_one_has_a_placeholder()
+    public void Sprite_shows_a_whole_image_or_a_placeholder_if_the_image_is_missing()
     {
         using var play = new Play().ExpectErrors();
         using var content = new TestContent();

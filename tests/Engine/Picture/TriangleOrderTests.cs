@@ -21,7 +21,10 @@ public sealed class TriangleOrderTests
         }
     }
 
-    /// <summary>GPUs cache the last vertices. If this fails, many have to be processed again, because "art/kit/order.py" was not used for the model.</summary>
+    /// <summary>
+    /// GPUs cache the vertices that they have processed last, so triangles with common vertices should follow each other. If this test fails, the model was not
+    /// ordered with "art/kit/order.py".
+    /// </summary>
     [Fact]
     public void Triangles_of_all_models_are_ordered_for_the_vertex_cache()
     {

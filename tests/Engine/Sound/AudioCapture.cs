@@ -5,7 +5,7 @@ internal sealed class AudioCapture
 {
     public AudioCapture() => AudioOutput.HasDevice = true;
 
-    /// <summary>Pulls the next samples, left and right.</summary>
+    /// <summary>Renders the next samples, and returns them for the left and the right channel.</summary>
     public (int Left, int Right)[] Listen(int frames)
     {
         var samples = new float[2 * frames];
@@ -21,7 +21,7 @@ internal sealed class AudioCapture
     public static AudioClip Count(int to, int from = 1, int channels = 1) =>
         new("Count", [.. Enumerable.Range(from, to - from + 1).SelectMany(n => Enumerable.Repeat((short)n, channels))], channels, AudioClock.SampleRate);
 
-    /// <summary>The same as the sound track of a video.</summary>
+    /// <summary>Creates a sound track for a video with the same samples as <see cref="Count"/>.</summary>
     public static VideoWriter.Track CountIn(string language, int to, int from = 1) =>
         new(language, [.. Enumerable.Range(from, to - from + 1).Select(static n => (short)n)], 1, AudioClock.SampleRate);
 

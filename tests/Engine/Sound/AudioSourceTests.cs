@@ -158,7 +158,7 @@ public sealed class AudioSourceTests
         source.TimeSamples = 0;
         AssertState(playing: true, at: 0);
         capture.Listen(Block);
-        source.Play();                                      // from the start again
+        source.Play();                                      // restarts the clip from its beginning
         AssertState(playing: true, at: 0);
         capture.Listen(3 * Block);
         AssertState(playing: true, at: 3 * Block);
@@ -232,9 +232,9 @@ public sealed class AudioSourceTests
 
     [Theory]
     [InlineData(0, 0, 1000, 1000)]
-    [InlineData(0, 5.5f, 500, 500)]                         // half way between full volume and silence
+    [InlineData(0, 5.5f, 500, 500)]                         // halfway between the distances of full volume and of silence
     [InlineData(0, 12, 0, 0)]
-    [InlineData(0.9f, 0, 447, 1342)]                        // to the right
+    [InlineData(0.9f, 0, 447, 1342)]                        // on the right
     [InlineData(-0.9f, 0, 1342, 447)]
     public void Position_of_a_3D_sound_defines_its_volume_on_both_sides(float x, float z, int left, int right)
     {
@@ -249,7 +249,7 @@ public sealed class AudioSourceTests
         var sample = capture.Listen(1)[0];
         Assert.Equal((left, right), sample);
 
-        Objects.Destroy(listener.Object);                   // without a listener
+        Objects.Destroy(listener.Object);                   // 3D sounds are silent without a listener
         play.Step(2);
         capture.Listen(2 * Block);
         Assert.Equal((0, 0), capture.Listen(1)[0]);

@@ -39,14 +39,15 @@ public sealed class SoundFileTests
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = (AudioClip)request.Asset!;
         source.Play();
-        Assert.Equal(ready + 1, decoded);                    // each playback of a long sound opens its own reader
+        // A long sound is decoded again for each playback, a short one when it is played for the first time.
+        Assert.Equal(ready + 1, decoded);
     }
 
     [Theory, InlineData(0, 1), InlineData(1_440_000 - 300_000, 1), InlineData(123_456, 1.5f)]
     public void Long_sound_is_decoded_while_it_plays_and_loops_without_a_gap(int start, float pitch)
     {
         using var play = new Play();
-        FrameLoop.WaitsForWork = true;                       // decodes on this thread, so that nothing is late
+        FrameLoop.WaitsForWork = true;                       // decodes on the main thread, so that samples are never late
         SoundFile.Decoder = static (_, _) => new TriangleWaveReader();
         var capture = new AudioCapture();
         var source = Objects.New("Speaker").Add<AudioSource>();
@@ -55,7 +56,7 @@ public sealed class SoundFileTests
         source.Pitch = pitch;
         source.TimeSamples = start;
         source.Play();
-        if (start > 0) capture.Listen(480);                  // a sound that starts in the middle fades in
+        if (start > 0) capture.Listen(480);                  // skips the fade-in of a sound that starts in the middle
         int first = start > 0 ? 480 : 0;
         var samples = capture.ListenLeft(600_000);
         Assert.All(samples.Index(), sample =>

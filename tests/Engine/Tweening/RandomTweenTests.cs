@@ -79,7 +79,9 @@ internal sealed class RandomTweens
         return ball.TurnBy(new(0, to.X * 20, 0), Seconds);
     }
 
-    /// <summary>Checks that the object ends where its moves lead, and that punches, shakes and jumps on the spot don't change its transform.</summary>
+    /// <summary>
+    /// Plays random tweens. Checks that the object ends at the goals of its moves, and that punches, shakes and jumps on the spot leave no trace.
+    /// </summary>
     /// <param name="hasMoves">Also creates tweens that move, rotate or scale the object for good.</param>
     /// <param name="killsTweens">Kills some of the tweens before their end.</param>
     /// <returns>A description of the deviation, or null if there is none.</returns>
@@ -91,7 +93,8 @@ internal sealed class RandomTweens
         {
             if (Chance(0.08))
             {
-                bool isInSequence = Chance(0.3), canJump = !hasMoves || !isInSequence;  // in a sequence, a jump leads back to where it was created
+                // A jump in a sequence ends where the object was when the jump was created. This would undo other moves, so the two are not combined.
+                bool isInSequence = Chance(0.3), canJump = !hasMoves || !isInSequence;
                 var tween = hasMoves && Chance(0.4) ? CreateMove() : CreateSwing(canJump);
                 if (Chance(0.3)) tween.Ease(Pick(Ease.Linear, Ease.InOutSine, Ease.OutBack));
                 if (Chance(0.3)) tween.Delay(Number(0, 0.3f));
@@ -122,7 +125,7 @@ internal sealed class RandomTweens
         play.StepFor(6, 1 / 30f);
         if (killsTweens)
         {
-            // New punches must not bring back anything from those that were killed.
+            // New punches must not bring back offsets of the punches that were killed.
             ball.PunchPosition(Vector3.One, 0.3f);
             ball.PunchRotation(Vector3.One, 0.3f);
             ball.PunchScale(Vector3.One, 0.3f);

@@ -128,7 +128,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Kept_sequence_restarts_from_its_first_start_values()
+    public void Sequence_with_KeepWhenDone_restarts_from_its_original_start_values()
     {
         var hover = new Sequence().Append(ball.MoveTo(1, 1, 0.5f)).AppendCallback(Record("up")).KeepWhenDone().OnComplete(Record("end"));
         hover.Pause();
@@ -149,7 +149,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Kept_TurnBy_can_restart_after_the_rotation_was_reset()
+    public void TurnBy_with_KeepWhenDone_can_restart_after_the_rotation_was_reset()
     {
         var turn = ball.TurnBy(new(0, 90, 0), 0.5f).KeepWhenDone();
         play.StepFor(1);
@@ -179,7 +179,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Callbacks_can_change_tweens_and_an_exception_ends_only_its_own()
+    public void Callback_can_change_tweens_and_its_exception_ends_only_its_own_tween()
     {
         play.ExpectErrors();
         Tween? self = null;
@@ -334,7 +334,7 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(0, Maths.DeltaAngle(0, ball.Euler.Y), 1);
     }
 
-    /// <summary>Effects that follow the object rely on this.</summary>
+    /// <summary>Effects that follow a jumping object read its position in OnUpdate.</summary>
     [Fact]
     public void OnUpdate_sees_the_current_height_of_a_jump()
     {
@@ -345,7 +345,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Punch_after_a_killed_punch_keeps_the_scale_set_in_between()
+    public void Scale_set_after_a_killed_punch_is_kept_by_the_next_punch()
     {
         var punch = ball.PunchScale(new(0.4f), 1, vibrato: 2, elasticity: 0);
         play.StepFor(0.25f);

@@ -95,6 +95,6 @@ public sealed class MathsTests
         Assert.Equal(4, distance, 1e-4f);
         Assert.False(box.Intersects(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
         Assert.False(box.Intersects(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
-        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along a face
+        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // a ray along a face of the box also hits it
     }
 }

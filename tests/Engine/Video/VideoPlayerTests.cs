@@ -31,7 +31,7 @@ public sealed class VideoPlayerTests
         play.StepUntil(() => player.Frame >= 0);
         Assert.Equal(["prepared", "started", "frame 0"], events);
         Assert.Equal((32, 16), (player.Texture.Width, player.Texture.Height));
-        Assert.True(player.Texture.Pixels[^1].G > 240);     // the stripe is at the top, and pixels begin at the bottom
+        Assert.True(player.Texture.Pixels[^1].G > 240);     // the stripe is at the top of the video, and the last pixels are those at the top
 
         for (int i = 0; i < 50; i++)
         {

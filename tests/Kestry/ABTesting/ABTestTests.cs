@@ -29,7 +29,7 @@ public sealed class ABTestTests : IDisposable
     private static Hashtable Sent() => ABTest.ParameterJsonContent().HashtableFromJson();
 
     [Fact]
-    public void Server_receives_information_about_the_user_and_the_group()
+    public void Server_receives_the_state_of_the_user_and_the_test_group()
     {
         Phone.Current.LocaleId = "fr-CA";
         var configuration = Start(installs: 2);
@@ -43,7 +43,7 @@ public sealed class ABTestTests : IDisposable
     }
 
     [Fact]
-    public void Server_cannot_make_a_user_eligible_again_or_a_device_external()
+    public void Ineligible_users_and_internal_devices_stay_so_whatever_the_server_sends()
     {
         var configuration = Start();
         configuration.LoadFromJsonString("""{"IsUserEligible": false, "IsInternal": true, "StoreLocation": "XX", "IsUserNew": "perhaps"}""");
@@ -52,7 +52,7 @@ public sealed class ABTestTests : IDisposable
     }
 
     [Fact]
-    public void New_group_is_reported_but_a_known_one_is_not()
+    public void Test_group_is_only_reported_if_it_was_not_known_before()
     {
         var log = new EventLog();
         KestryTelemetry.AddEventHandler(log);

@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Tests.Characters;
 
-/// <summary>Characters whose templates contain no more than necessary.</summary>
+/// <summary>Tests characters whose templates contain only the required components.</summary>
 public sealed class AnotherAppCharacterTests : IDisposable
 {
     private readonly TestContent _content = new();

@@ -80,7 +80,7 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Stage7", 4);
         saved.Save("Purse1", 5);
         Assert.True(saved.ContainsEncryptedKey("Purse1"));
-        Restart().SendChangedValues();                       // the data is not downloaded again
+        Restart().SendChangedValues();                       // after a restart, the data is not downloaded again
         play.Step(3);
         Assert.Equal(["validate", "read", "validate", "update Stage7=4, Purse1=5"], service.Requests);
     }
@@ -113,13 +113,13 @@ public sealed class CloudSavingTests : IDisposable
         saved.Save("Other", 5);
         saved.Save("Speed", 0.5f);
         saved.Save("Name", "Ann");
-        saved.Save("Shimmers", 2);                           // again, during the upload
+        saved.Save("Shimmers", 2);                           // saves the same value again during the upload
         play.Step(3);
         Assert.Equal("update Shimmers=2, Speed=0.5, Name=Ann", Assert.Single(service.Requests));
         Assert.True(saved.Load("ShimmersIsSent", false));
 
         saved.Save("Shimmers", 3);
-        saved.Save("Shimmers", 2);                           // the uploaded value again: no change
+        saved.Save("Shimmers", 2);                           // back to the uploaded value, so there is no change to upload
         Assert.Equal(0, saving.CurrentBatchCount);
         saved.Save("Speed", 0.25f);
         play.StepFor(21);
@@ -144,7 +144,7 @@ public sealed class CloudSavingTests : IDisposable
         play.Step(30);
         Assert.Single(service.Requests);                        // no immediate retries
         Assert.False(SaveManager.Instance.Load("ShimmersIsSent", true));
-        SaveManager.Instance.Save("Shimmers", 10);           // newer than the failed upload
+        SaveManager.Instance.Save("Shimmers", 10);           // a newer value than that of the failed upload
         service.Status = 200;
         if (isSoon) play.StepFor(21);
         else
@@ -175,7 +175,7 @@ public sealed class CloudSavingTests : IDisposable
 
     /// <param name="wasSkipped">Whether the earlier version skipped the initial download because of local changes.</param>
     [Theory, InlineData(false, 2, 5), InlineData(true, 1, 5)]
-    public void Update_synchronizes_what_an_earlier_version_has_missed(bool wasSkipped, int speed, int shimmers)
+    public void App_update_synchronizes_values_that_an_earlier_version_has_missed(bool wasSkipped, int speed, int shimmers)
     {
         var saved = SaveManager.Instance;
         saved.Save("CloudSaveReadHasOccurred", true);
@@ -215,7 +215,7 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": \"{declared}\" was never saved (is \"{saved}\" meant?)"], play.LogLines.Where(static line => line.Contains("was never saved")));
     }
 
-    /// <summary>Other devices could not read these values.</summary>
+    /// <summary>These values don't have the type that is declared for their key, so other devices could not read them.</summary>
     [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", "2"), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
     public void Values_of_the_wrong_type_are_logged_and_not_uploaded(string key, object value)
     {
@@ -351,7 +351,7 @@ public sealed class CloudSavingTests : IDisposable
 
     [Theory]
     [InlineData("Stage*", "Stage", true), InlineData("Stage*", "Stage12", true), InlineData("Stage*", "MyStage1", false), InlineData("*Done", "StageDone", true), InlineData("St*ge", "Stage", false), InlineData("Stage", "Stage", false)]
-    public void Asterisk_matches_any_beginning_or_end(string pattern, string key, bool isMatch) => Assert.Equal(isMatch, TableKey.IsKeyWildcardValid(pattern, key));
+    public void Asterisk_in_a_key_pattern_matches_any_beginning_or_end(string pattern, string key, bool isMatch) => Assert.Equal(isMatch, TableKey.IsKeyWildcardValid(pattern, key));
 
     /// <summary>Fake of the publisher's account service. The user is already registered there.</summary>
     private sealed class AccountService
@@ -362,7 +362,7 @@ public sealed class CloudSavingTests : IDisposable
         public int Status { get; set; } = 200;
         /// <summary>Returned for an operation instead of the correct response.</summary>
         public (string Operation, string Text)? InvalidResponse { get; set; }
-        /// <summary>If false, validation registers <see cref="Id"/> and returns it.</summary>
+        /// <summary>If true, the account server validates users. Otherwise, each validation registers <see cref="Id"/> and returns it.</summary>
         public bool ForwardsValidation { get; set; }
         public List<string> Requests { get; } = [];
 

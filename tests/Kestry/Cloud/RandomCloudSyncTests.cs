@@ -11,8 +11,8 @@ using Servers;
 namespace Kestry.Tests.Online;
 
 /// <summary>
-/// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once everything works again, all
-/// devices must have the latest change of each value, and so must a new one.
+/// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once both work again, all three devices
+/// and a new one must have the latest change of each value.
 /// </summary>
 public sealed class RandomCloudSyncTests
 {
@@ -72,7 +72,7 @@ public sealed class RandomCloudSyncTests
     {
         public string Name { get; } = Guid.NewGuid().ToString();
         public bool IsUpgraded { get; set; }
-        /// <summary>The expected values: those that the player set last, or that the service had when the device downloaded them.</summary>
+        /// <summary>The expected value of each key: the last one that was set on this device or downloaded from the cloud.</summary>
         public Dictionary<string, int?> Values { get; } = [];
         /// <summary>The values in the cloud, as far as the device can know them.</summary>
         public Dictionary<string, int> Known { get; } = [];
@@ -94,7 +94,7 @@ public sealed class RandomCloudSyncTests
         private readonly AccountServer service;
         private Device device = null!;
         private Network net = online;
-        private int faultyRequests, updates;                     // both count requests
+        private int faultyRequests, updates;                     // requests that will still fail; uploads so far
 
         public DeviceSimulation(Play play, TestContent content)
         {
@@ -130,7 +130,7 @@ public sealed class RandomCloudSyncTests
             device = devices[next];
             device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
             App.UserFolder = Path.Combine(content.Path, device.Name);
-            // The old version did not save which values it had downloaded.
+            // The old version saved no flags for values that it had downloaded, so this removes them before the upgrade.
             if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
                 foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device))) Preferences.Delete(key + "IsSent");
             device.IsUpgraded |= isUpgraded;
@@ -176,7 +176,7 @@ public sealed class RandomCloudSyncTests
             }
         }
 
-        /// <summary>Runs each device twice without errors, then a new one, and compares the values. Null if all of them are right.</summary>
+        /// <summary>Lets each device synchronize twice without errors, then a new one. Compares their values, and returns null if all are right.</summary>
         public string? FindError()
         {
             SetNetwork(online, 0);
@@ -185,7 +185,7 @@ public sealed class RandomCloudSyncTests
                 Wait(14);
                 if (Array.Find(keys, key => key != "Later" && ValueOf(key) != device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
                 if (i > 3 && Array.Find(device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
-                if (i == 3) updates = 0;                    // by now, all changes have been uploaded
+                if (i == 3) updates = 0;                    // all changes have been uploaded by now, so there must be no further uploads
                 if (i < 7) SwitchTo(i < 6 ? i % 3 : 3, isUpgraded: true);
             }
             return updates > 0 ? "the uploads never end"
@@ -196,8 +196,8 @@ public sealed class RandomCloudSyncTests
         private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
 
         /// <summary>
-        /// Whether the value may be the final one: it was not changed later on the same device, nor on another device after it had been uploaded. The old
-        /// version does not upload "Later", so its changes on different devices have no order.
+        /// Returns whether the value can be the final one: there was no later change on this device, nor on another device once the value had been uploaded.
+        /// The old version does not upload "Later", so changes of this key on different devices have no order.
         /// </summary>
         private bool IsValidResult(string key, int? value)
         {
@@ -205,7 +205,7 @@ public sealed class RandomCloudSyncTests
             var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || key != "Later" && change.ArrivedAt <= later.Time)));
             return value is null ? last.TrueForAll(IsLost) : last.Exists(change => change.Value == value);
 
-            bool IsLost(Change change) => change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // lost with its device
+            bool IsLost(Change change) => change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // never uploaded, and its device is gone
         }
     }
 }

@@ -58,7 +58,7 @@ public sealed class AssetHandleTests : IDisposable
         bell.Unload();
         Assert.Equal("ding", secondBell.Asset!.Text);
         bell.Load();
-        bell.Unload();                                       // while it is loading
+        bell.Unload();                                       // unloads the asset while it is loading
         play.StepFor(0.5f);
         Assert.False(bell.IsLoaded);
         bell.Load();
@@ -94,7 +94,7 @@ public sealed class AssetHandleTests : IDisposable
         handles[1].Dispose();
         play.StepFor(0.5f);
         Assert.Equal([false, false, true, false], handles.Select(static handle => handle.IsLoaded));
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // only for the missing asset
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // at most one error, for the missing asset
     }
 
     [Fact]
@@ -204,7 +204,7 @@ public sealed class AssetHandleTests : IDisposable
         ball.Loaded += _ => loaded++;
         ball.Load();
         play.StepUntil(() => loaded == 1);
-        play.StepFor(0.5f);                                  // an error would fail the test
+        play.StepFor(0.5f);                                  // leaves time for an error, which would fail the test
         ball.Dispose();
     }
 
@@ -276,7 +276,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
-    public void Asset_handler_uses_its_asset_while_enabled_also_after_a_wrong_key(Backend backend)
+    public void Asset_handler_uses_its_asset_only_while_enabled_even_after_a_wrong_key(Backend backend)
     {
         play.ExpectErrors();
         content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
@@ -294,13 +294,13 @@ public sealed class AssetHandleTests : IDisposable
         display.Object.SetActive(false);
         Assert.Null(display.Text);
         Objects.DestroyNow(display.Object);
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // only for the wrong key
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // at most one error, for the wrong key
     }
 
     // ---- Packs ----
 
     [Fact]
-    public void Asset_packs_are_retrieved_in_order_also_after_a_failure()
+    public void Asset_packs_are_retrieved_in_order_even_if_one_fails()
     {
         play.ExpectErrors();
         content.Write("a/Configs/PlayAssetPackConfig.json", """
@@ -376,7 +376,7 @@ public sealed class AssetHandleTests : IDisposable
     private readonly record struct Label(bool IsWhole, char Letter, int Number);
 
     [Fact]
-    public void BinaryReader_reads_structures()
+    public void ReadStructure_restores_structures_from_their_bytes()
     {
         var (first, second) = (new Label(true, 'ß', 7), new Label(false, 'a', -1));
         using var reader = new BinaryReader(new MemoryStream(System.Runtime.InteropServices.MemoryMarshal.AsBytes<Label>([first, second]).ToArray()));

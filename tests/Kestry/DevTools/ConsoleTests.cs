@@ -85,7 +85,7 @@ public sealed class ConsoleTests : IDisposable
     }
 
     [Fact]
-    public void Closed_console_records_messages_only_if_it_runs_from_launch()
+    public void Closed_console_records_messages_only_if_FromLaunch_is_on()
     {
         Log.Info("before");
         ShowConsole();

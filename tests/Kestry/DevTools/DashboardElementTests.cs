@@ -32,7 +32,7 @@ public sealed class DashboardElementTests : IDisposable
     }
 
     [Theory, InlineData("Example Content"), InlineData("Example Content Elements")]
-    public void Tabs_can_be_built_from_elements(string tab)
+    public void Dashboard_tabs_can_be_built_from_elements(string tab)
     {
         var elements = Show(tab);
         Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
@@ -53,7 +53,7 @@ public sealed class DashboardElementTests : IDisposable
     }
 
     [Fact]
-    public void Strings_of_selected_component_types_can_be_edited()
+    public void Scene_object_editor_changes_the_strings_of_selected_component_types()
     {
         var sign = Objects.New("Sign").Add<Sign>();
         Assert.Empty(Show("Scene Object Editor"));

@@ -95,7 +95,7 @@ public sealed class StatisticsTests : IDisposable
     }
 
     [Fact]
-    public void Unchanged_values_allocate_nothing()
+    public void Overlay_allocates_nothing_while_its_values_are_unchanged()
     {
         Statistics.EnableDefaultOptions();
         Statistics.SetupVisualOverlay();

@@ -20,7 +20,7 @@ public sealed class CollectionTests
         for (int round = 0; round < 100; round++)
         {
             int size = friends.Count;
-            if (round == 50) friends.Add("Pip");             // included from the next round on
+            if (round == 50) friends.Add("Pip");             // the bag includes the new element from the next round on
             var elements = Enumerable.Range(0, size).Select(_ => bag.GetNext()!).ToArray();
             Assert.Equal(size, elements.Distinct().Count());
             Assert.NotEqual(last, elements[0]);

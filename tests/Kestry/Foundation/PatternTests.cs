@@ -44,7 +44,7 @@ public sealed class PatternTests
             events.Add("a");
             if (!isFirst) return;
             isFirst = false;
-            subject.NotifyObservers(null);                   // nested notification
+            subject.NotifyObservers(null);                   // starts another notification during the first one
         }));
         subject.RegisterObserver(new CallbackObserver(self =>
         {
@@ -70,7 +70,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Observer_is_notified_by_authored_subjects_until_it_is_destroyed()
+    public void Observer_is_notified_by_the_subjects_in_its_template_until_it_is_destroyed()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -108,7 +108,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Singleton_component_of_an_app_does_not_advance_while_the_game_is_paused()
+    public void Singleton_component_of_an_app_is_not_updated_while_the_game_is_paused()
     {
         using var play = new Play();
         _ = GameClock.Instance;
@@ -135,7 +135,7 @@ public sealed class PatternTests
         protected override void OnWake() => Diary.PrewarmInstance();
     }
 
-    [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // the root object of a view is named like its scene
+    [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // an object with the same name as its scene is the root of a view
     public void Singleton_component_survives_its_scene_unless_it_is_part_of_a_view(string objectName, bool survives)
     {
         using var content = new TestContent();
@@ -235,7 +235,7 @@ public sealed class PatternTests
 
         SceneObject tapped = pool.Get()!, other = pool.Get()!;
         pool.Release([tapped, other]);
-        Assert.Throws<SystemException>(() => pool.Release(tapped));                // released again, for example because its time is up
+        Assert.Throws<SystemException>(() => pool.Release(tapped));                // the second release of an object, as when it was tapped just before its time is up
     }
 
     [Fact]
@@ -259,7 +259,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Context_enters_the_next_state_when_one_is_done_but_not_while_paused()
+    public void Context_enters_the_next_state_when_the_current_one_is_done_unless_paused()
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
@@ -290,7 +290,7 @@ public sealed class PatternTests
         day.States = [morning, noon, night];
         day.SetCurrentState("morning");
         morning.OnStateDone = () => day.SetCurrentState("noon");
-        morning.IsDone = true;                               // has no next state
+        morning.IsDone = true;                               // no next state is set, so only the handler changes the state
         play.Step();
         Assert.Same(noon, day.CurrentState);
         Assert.Equal("morning", day.PreviousStateId);
@@ -303,7 +303,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Authored_event_calls_its_handler_once_and_only_while_that_is_enabled()
+    public void Handler_of_an_authored_event_is_called_once_and_only_while_enabled()
     {
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
@@ -325,7 +325,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Colour_ramp_is_set_on_a_copy_of_the_material_until_it_is_disabled()
+    public void DynamicColorRamp_changes_only_its_own_material_and_only_while_enabled()
     {
         using var content = new TestContent();
         using var play = new Play();

@@ -4,7 +4,7 @@ using Kestry.Splines.Extensions;
 
 namespace Kestry.Tests;
 
-/// <summary>Checkpoints, shimmers and flights in the game depend on exactly these numbers.</summary>
+/// <summary>The game places checkpoints, shimmers and flight paths with these splines, so their results must never change.</summary>
 public sealed class SplineTests
 {
     // Control points at x = 0, 1, 2, ... and y = 0, 1, 3, 6, ...
@@ -39,7 +39,7 @@ public sealed class SplineTests
     }
 
     [Fact]
-    public void Arc_length_excludes_the_end_of_the_curve_and_maps_back_to_parameters()
+    public void CalculateArcLength_excludes_the_end_of_the_curve_and_Map_inverts_it()
     {
         var line = new BezierSpline([new(default), new(new(100, 0, 0))], PolynomialDegree.Linear);
         Assert.Equal(98, line.CalculateArcLength(), 0.001f);

@@ -2,7 +2,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Tests;
 
-/// <summary>A module that succeeds or fails immediately if its asset says so. Otherwise it succeeds when the test calls <see cref="Succeed"/>.</summary>
+/// <summary>A module whose asset can define that it succeeds or fails immediately. Otherwise it succeeds when the test calls <see cref="Succeed"/>.</summary>
 public sealed class PlayedModule : ModuleInitializer
 {
     public static readonly List<string> Started = [];
@@ -134,7 +134,7 @@ public sealed class StartUpTests : IDisposable
     }
 
     [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "isIll": true}""", false)]
-    public void Initialization_screen_is_hidden_and_actions_run_unless_the_game_fails(string? game, bool succeeds)
+    public void Initialization_screen_is_hidden_and_start_actions_run_unless_the_GameInitializer_fails(string? game, bool succeeds)
     {
         play.ExpectErrors();
         content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");
@@ -144,7 +144,7 @@ public sealed class StartUpTests : IDisposable
         Assert.Equal(succeeds ? ["First", "Second"] : [], PlayedAction.Done);
         Assert.Equal(game is null, play.LogLines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
 
-        play.Load("Start");                                  // loading the scene again repeats the start
+        play.Load("Start");                                  // loading this scene again repeats the initialization
         play.Step(10);
         Assert.Equal(succeeds ? ["First", "Second", "First", "Second"] : [], PlayedAction.Done);
     }

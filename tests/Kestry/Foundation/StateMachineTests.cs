@@ -43,17 +43,17 @@ public sealed class StateMachineTests
     }
 
     [Fact]
-    public void Next_state_waits_for_a_slow_exit_and_the_last_request_counts()
+    public void Last_requested_state_is_entered_when_a_slow_exit_has_finished()
     {
         machine.SetState("idle");
         idle.Next = "Waves";
         machine.Update();
         waves.Next = "Idle";
-        for (int i = 0; i < 3; i++) machine.Update();        // repeats its request while it is exiting
+        for (int i = 0; i < 3; i++) machine.Update();        // the state requests its successor again while it is exiting
         Assert.Same(waves, machine.State);
         machine.SetState("Sits");
         waves.FinishExit();
-        waves.FinishExit();                                       // has already exited
+        waves.FinishExit();                                       // has no effect, because the state has already exited
         Assert.Equal(["+Idle", "-Idle", "+Waves", "-Waves", "+Sits"], events);
 
         machine.SetState("Waves");

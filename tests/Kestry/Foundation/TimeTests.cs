@@ -45,7 +45,7 @@ public sealed class TimeTests : IDisposable
         var events = new List<string>();
         var timer = new Kestry.Utilities.Timer(0.5f) { IsHandlingPauseManager = true, OnUpdate = () => events.Add("on"), OnDone = () => events.Add("done") };
         timer.OnTimerDone = done => events.Add($"{done.DoneTimeOver:F2} {done.Ratio}");
-        timer.Resume();                                      // starts the timer
+        timer.Resume();                                      // also starts a timer that was not started before
         foreach (bool isPaused in (bool[])[false, true, false])
         {
             if (isPaused) PauseManager.Instance.Pause();
@@ -140,7 +140,7 @@ public sealed class TimeTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Coroutine_that_waits_for_a_stoppable_one_continues_when_that_ends(bool isStopped)
+    public void Coroutine_continues_when_the_stoppable_coroutine_it_waits_for_ends_or_is_stopped(bool isStopped)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
         var events = new List<string>();

@@ -8,7 +8,7 @@ public sealed class ValueTests
 {
     private enum Size { Small = 5, Large = 9, Odd = -1 }
 
-    /// <summary>Remote configurations and save files are read by these rules.</summary>
+    /// <summary>Remote configurations and save files are read with this method, so its rules must not change.</summary>
     [Fact]
     public void GetValue_converts_to_the_requested_type_or_returns_the_default()
     {
@@ -52,7 +52,7 @@ public sealed class ValueTests
     }
 
     [Fact]
-    public void String_is_converted_to_a_game_event_before_its_class_was_used()
+    public void String_can_be_converted_to_a_game_event_whose_class_was_never_used()
     {
         Assert.Equal("OnGameEventExample1", ((GameEvent)"OnGameEventExample1").Value);
         Assert.Equal("Value: ongameeventexample1", Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1").Message);

@@ -60,7 +60,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         var inventory = CreateInventory();
         var outfit = inventory.GetPack("Outfit")!;
-        inventory.Redeem(bag, outfit);                      // contains itself through another pack, and an undefined item
+        inventory.Redeem(bag, outfit);                      // this pack contains an undefined item, and another pack that contains this one
         Assert.Equal("Hat:2 Ring:1+1", BagContent);
         inventory.Redeem(bag, outfit);
         Assert.Equal("Hat:4 Ring:1+1+1+1", BagContent);
@@ -99,7 +99,7 @@ public sealed class InventoryServiceTests : IDisposable
         inventory.Exchange(bag, sale);
         Assert.Equal("Hat:-1+1 Cap:1", BagContent);
         inventory.Exchange(bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
-        Assert.Equal("Hat:-1+1 Cap:1", BagContent);                // contains an unknown item, so nothing is removed either
+        Assert.Equal("Hat:-1+1 Cap:1", BagContent);                // the exchange contains an unknown item, so nothing is added or removed
 
         Assert.Null(inventory.GetExchange("Presnet"));
         Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.LogLines);
@@ -166,7 +166,7 @@ public sealed class InventoryServiceTests : IDisposable
     [Fact]
     public void Configuration_sets_the_parameters_of_definitions()
     {
-        play.ExpectErrors();                                 // the size of the cap is not a string
+        play.ExpectErrors();                                 // logs an error, because the size of the cap is not a string
         var configuration = new InventoryConfiguration("Test");
         content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
         Assert.Equal("large", ((Definition)CreateInventory().GetDefinition("HAT")!).Size);

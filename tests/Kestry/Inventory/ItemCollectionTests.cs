@@ -49,7 +49,7 @@ public sealed class ItemCollectionTests
     };
 
     [Theory, MemberData(nameof(CollectionChanges))]
-    public void Change_updates_quantities_and_raises_events(string rule, Action<ItemCollection, ItemCollection> change, string expected, string expectedOther, string events)
+    public void Each_change_of_a_collection_updates_quantities_and_raises_events(string rule, Action<ItemCollection, ItemCollection> change, string expected, string expectedOther, string events)
     {
         var (bag, other, raised) = (new ItemCollection("Bag"), new ItemCollection("Other"), new List<string>());
         bag.ItemAdded += (_, item) => raised.Add("+" + item.ID);
@@ -142,11 +142,12 @@ public sealed class ItemCollectionTests
     }
 
     [Fact]
-    public void Items_that_cannot_be_read_stay_in_the_file_until_a_version_can_read_them()
+    public void Unreadable_items_stay_in_the_file_for_a_later_version_of_the_app()
     {
         using var play = new Play();
         ItemCollection.Save(new("Bag") { CreateToy("Hat"), new Jar<int> { ID = "Beans", Quantity = 7 }, new Cake { ID = "Pie", Filling = "plums" }, CreateToy("Shoe") });
-        SwapNames(("Jar", "Jug"), ("Filling", "Candles"));      // a string cannot be read as a number
+        // Now the file contains an unknown class, and a text where the class Cake has a number.
+        SwapNames(("Jar", "Jug"), ("Filling", "Candles"));
         var bag = ItemCollection.Load("Bag")!;
         Assert.Equal("Hat:1 Shoe:1", Describe(bag));
         bag.Add(CreateToy("Cap"));
@@ -184,7 +185,7 @@ public sealed class ItemCollectionTests
         using (var file = File.OpenWrite(path))
         {
             file.Position = 8;
-            file.WriteByte((byte)'?');                       // in the class name of the hat
+            file.WriteByte((byte)'?');                       // damages the class name of the hat
         }
         Assert.Equal("Hat:3 Cap:1", Describe(ItemCollection.Load("Bag")!));
         File.WriteAllBytes(path, [1, 2, 3]);

@@ -109,7 +109,7 @@ public sealed class AdvertisementTests : IDisposable
         DataServerClient.IsOffline = true;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         _fixture.Launch();
-        // The services receive their own configuration before the general one.
+        // Each service loads its own configuration when it is registered. Here this happens before the general configuration is loaded.
         AdWrapper.RegisterService<FirstService>("FIRST");
         if (second.Length > 0) AdWrapper.RegisterService<SecondService>("Second");
         AdvertisementHelper.Initialize();
@@ -144,7 +144,7 @@ public sealed class AdvertisementTests : IDisposable
         _fixture.Play.StepFor(25, 0.1f);
         Assert.Equal(expected, TakeEvents());
         AdvertisementHelper.PreloadAdvertisement("Elsewhere", false);
-        Assert.Equal("Elsewhere has no ad", TakeEvents());       // raised before the call returns
+        Assert.Equal("Elsewhere has no ad", TakeEvents());       // this result is raised before the call returns
     }
 
     [Theory]
@@ -197,7 +197,7 @@ public sealed class AdvertisementTests : IDisposable
         var replacedHandler = Objects.FindActive<AdHandler>().Single();
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
         _fixture.Play.Step(2);
-        if (isSuccess) replacedHandler.CacheSuccess("");                // too late, because the request has replaced this handler
+        if (isSuccess) replacedHandler.CacheSuccess("");                // ignored: the request for the location has replaced this handler
         else replacedHandler.CacheFailed("");
         service.PreloadService(isReady => _events.Add($"in background {isReady}"));
         _fixture.Play.StepFor(5, 0.1f);
@@ -302,7 +302,7 @@ public sealed class AdvertisementTests : IDisposable
         Begin(new('y', 20));
         AdvertisementHelper.OnRewardPreloadResult += (isReady, location) => _events.Add($"{location} {(isReady ? "is ready" : "has no ad")}");
         foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has no ad, not shown, over"), (25, "Chest is ready, shown, over"),
-            (26, "Chest is ready, shown, over"), (-9000, "Chest is ready, shown, over")])                 // the last one: the clock had been a year ahead
+            (26, "Chest is ready, shown, over"), (-9000, "Chest is ready, shown, over")])                 // in the last case, the clock was set back by a year
         {
             ValidatedTime.UtcTime = new DateTime(2031, 1, 31, 0, 0, 0, DateTimeKind.Utc).AddHours(hours);
             AdvertisementHelper.PreloadRewardAdvertisement("Chest", false);
@@ -383,7 +383,7 @@ public sealed class AdvertisementTests : IDisposable
         _fixture = new();
         AdvertisementConsole.ToggleGUIConsole(true);
         _fixture.Play.Step();
-        for (int x = 160; x < 1120; x += 12) _fixture.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // along the buttons of the console
+        for (int x = 160; x < 1120; x += 12) _fixture.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // taps all buttons of the console, which are side by side
         Assert.False(AdvertisementConsole.ShowGUIConsole);
     }
 }

@@ -51,7 +51,7 @@ public sealed class AdvertisementViewTests
     }
 
     [Fact]
-    public void Warning_is_shown_once_and_its_age_gate_opens_the_next_view_once()
+    public void Ad_warning_is_skipped_after_its_age_gate_was_passed_once()
     {
         using var fixture = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
         fixture.Trigger("WARN");
@@ -127,7 +127,7 @@ public sealed class AdvertisementViewTests
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         AdWrapper.RegisterService<FirstService>("FIRST");
         var service = AdvertisementHelper.GetAdServiceFromName("FIRST")!;
-        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // the ad loads, and then only this test reports its status
+        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // the ad is loaded, and all further statuses are reported by this test
         fixture.Trigger("INTRO");
         fixture.Play.StepFor(1);
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);

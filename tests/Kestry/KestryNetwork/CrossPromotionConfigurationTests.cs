@@ -97,7 +97,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
         Assert.All(["Room", "Elsewhere", null], location => Assert.Null(button.GetLocation(location)));
         Assert.Equal(2, KestryNetworkHubButtonConfiguration.GetLocationEntries(button.Locations).Count);
         button.LoadFromJsonString("""{"Apps": ["CCO"]}""");
-        Assert.NotEmpty(button.Locations);                   // an empty table would remove a visible button
+        Assert.NotEmpty(button.Locations);                   // these are the default locations, because an empty table would remove a visible button
         Assert.All(["MainMenu", "InGame", "Map"], location => Assert.Null(button.GetLocation(location)));
     }
 
@@ -115,7 +115,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void New_configuration_rotates_the_apps_of_the_tray_and_keeps_its_counts()
+    public void Reading_the_configuration_moves_the_tray_to_the_next_app_but_keeps_its_counts()
     {
         Begin();
         string GetConfiguration(int version) => $$$"""{"AppDetails": ["CCO", "LLO", "MGA"], "CycleType": "SessionCycle", "News": {{{version}}}, "Filters": {}, "Locations": {"Landing": {"TrayOrientation": "TOP"}, "Broken": 7}}""";

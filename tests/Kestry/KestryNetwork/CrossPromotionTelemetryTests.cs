@@ -20,7 +20,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Hub_reports_when_it_opens_on_each_tap_and_when_it_closes()
+    public void Hub_logs_telemetry_events_for_opening_each_tap_and_closing()
     {
         UserActivity.AddToHubTelemery("open_reason", "Player");
         UserActivity.CreativesDisplayed("CCO", "CCO_icon_all_192.png", clearCreativesList: false);
@@ -39,7 +39,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
         UserActivity.CloseHub();
         AssertLastEvent("CloseHub", "close_reason=Play position_game_tapped=2,1 campaign_name=tokenLLO,tokenCCO list_creatives_tapped=CCO_icon_all_192.png list_creatives_displayed=CCO_icon_all_192.png,plain.png");
 
-        UserActivity.OpenHub();                              // nothing is left of the last visit
+        UserActivity.OpenHub();                              // the events of this visit contain no data of the last one
         UserActivity.CloseHub();
         AssertLastEvent("OpenHub", "open_reason=Unknown nb_icons_displayed=0");
         AssertLastEvent("CloseHub", "position_game_tapped=NoTap campaign_name=NoTap list_download_tapped=NoTap list_games_displayed=Unknown nb_icons_tapped_owned=0");

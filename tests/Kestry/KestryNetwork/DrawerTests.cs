@@ -12,7 +12,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.Tests.KestryNetwork;
 
-/// <summary>Tests the cross-promotion tray. The save data defines how often the app was launched before.</summary>
+/// <summary>Tests the cross-promotion tray, whose state depends on the number of launches. The tests set this number in the save data.</summary>
 public sealed class DrawerTests : IDisposable
 {
     private readonly CrossPromotionFixture _fixture = new();
@@ -61,7 +61,7 @@ public sealed class DrawerTests : IDisposable
     [InlineData(5, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 2, "TrayOpenFrequency": -3 """, "SHOW")]
     [InlineData(2, """ "TrayOpenFrequency": 0 """, "HIDE_WITHOUT_TRAY_BUTTON"), InlineData(2, """ "Enabled": false """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
     [InlineData(9, """ "FrequencyCountType": "GAME_LOOPS", "TrayClosedUntilCount": 4 """, "HIDE_WITH_TRAY_BUTTON"), InlineData(2, """ "SkipUntilSessionCount": 3 """, "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON")]
-    public void Launch_count_and_settings_decide_the_initial_state(int launches, string location, string state)
+    public void Launch_count_and_settings_decide_the_initial_state_of_the_tray(int launches, string location, string state)
     {
         Begin(launches, location);
         Assert.Equal(state, Drawer.CurrentState.ToString());
@@ -152,7 +152,7 @@ public sealed class DrawerTests : IDisposable
         Assert.Equal((true, false, false), (IsActive("Pull"), IsActive("Pulled"), IsActive("Close")));
         Assert.Equal(-460, tray.FindBelow("Board")!.Position.Y, 0.1f);
         Drawer.Disable();
-        Assert.False(IsActive("Shade"));                       // the view below receives touches
+        Assert.False(IsActive("Shade"));                       // without the shade, the view below receives touches
         Drawer.Enable("Page");
 
         tray.FindBelow("PullFace")!.Get<UIButton>()!.OnButtonFire();
@@ -160,7 +160,7 @@ public sealed class DrawerTests : IDisposable
         Assert.Equal((false, true, true, true), (IsActive("Pull"), IsActive("Pulled"), IsActive("CloseFace"), IsActive("Shade")));
         Assert.Equal(-300, tray.FindBelow("Board")!.Position.Y, 0.1f);
         Assert.Equal(new Color(1, 0, 0), tray.FindBelow("Felt")!.Get<Renderer>()!.Material!.Color);
-        Assert.Equal(0.75f * (25 + tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);      // its parent is scaled by 4/3
+        Assert.Equal(0.75f * (25 + tray.FindBelow("Word")!.Get<TextMesh>()!.WorldBounds.Size.X), tray.FindBelow("Plate")!.LocalScale.X, 0.1f);      // the factor is 0.75 because the plate's parent is scaled by 4/3
 
         var item = tray.Object.InChildren<CrossPromoItem>()!;
         Assert.Equal(4, item.Get<Renderer>()!.Material!.MainTexture!.Width);
@@ -234,7 +234,7 @@ public sealed class DrawerTests : IDisposable
             view.OnViewLoaded(null);
             _fixture.Play.Step(2);
             Assert.Equal((visit, true), (visit, IsActive("Tab")));
-            if (visit == 1) view.OnReplaced();               // a popup that covered the view has opened the next one
+            if (visit == 1) view.OnReplaced();               // as when a popup above the view has opened another view
             else view.CloseView(null);
             Objects.Destroy(view.Object);
             _fixture.Play.Step(2);
@@ -243,7 +243,7 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
-    public void Tray_opens_in_a_waiting_view_when_configuration_lists_apps()
+    public void Tray_of_an_open_view_opens_when_a_new_configuration_lists_apps()
     {
         Begin(2, "", apps: "[]");
         _fixture.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
@@ -260,7 +260,7 @@ public sealed class DrawerTests : IDisposable
         _fixture.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
         var item = Objects.FindFirst<CrossPromoItem>()!;
         Texture GetTexture() => item.Get<KUIImage>()!.Sprite!.Texture!;
-        var first = GetTexture();                               // an open age gate may still show it
+        var first = GetTexture();                               // must not be destroyed, because an open age gate may still show it
         foreach (var (apps, icon, width) in (ReadOnlySpan<(string, string, int)>)[("""["CCO"]""", "New", 8), ("[]", "New", 8), ("""["CCO"]""", "CCO_icon", 4)])
         {
             CrossPromotionFixture.Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {\"CCO\": {\"IconURI\": [{\"URI\": \"" + icon + ".png\"}]}}}");
@@ -289,7 +289,7 @@ public sealed class DrawerTests : IDisposable
             scrollRect.Velocity = new(speed, 0);
             _fixture.Play.Step();
             first.Add(row.Child(0).Name);
-            Assert.InRange(Left(row.Child(0)), -1000, 34);                        // the gaps are larger if there are few items
+            Assert.InRange(Left(row.Child(0)), -1000, 34);                        // the gaps are 10 wide, but up to 34 if there are few items
             Assert.InRange(Left(row.Child(count - 1)), 300 - 134, 1000);
         }
         Assert.Equal(count, first.Count);
@@ -297,7 +297,7 @@ public sealed class DrawerTests : IDisposable
         scrollRect.Velocity = default;
         var (draggedItem, position) = (row.Children.First(item => Left(item) is > 50 and < 250), Display.Main.RenderingSize / 2);
         _fixture.Play.Hand.Press(position);
-        _fixture.Play.Hand.Move(position + new Vector2(20, 0));   // up to here, the touch may be a tap
+        _fixture.Play.Hand.Move(position + new Vector2(20, 0));   // does not scroll yet, because the touch may still be a tap
         float before = Left(draggedItem) - 20;
         foreach (int distance in (int[])[60, 100, 60, 0, -60, -100, -140, -180]) _fixture.Play.Hand.Move(position + new Vector2(distance, 0));
         Assert.Equal(before - 180, Left(draggedItem), 0.5f);
@@ -358,7 +358,7 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
-    public void Opening_that_was_delayed_by_a_lost_connection_counts_towards_the_limit()
+    public void Delayed_opening_of_the_tray_counts_towards_its_limit_per_session()
     {
         App.ReachabilitySource = static () => Reachability.None;
         KestryInternetReachability.Refresh();

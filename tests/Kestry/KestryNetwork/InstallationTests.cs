@@ -69,7 +69,7 @@ public sealed class InstallationTests : IDisposable
             _telemetry.UserProperties["TOTAL_NB_SESSIONS_CURRENT_INSTALL"], _telemetry.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]));
         Quit();
 
-        _now = _now.AddYears(-1);                            // the clock was wrong before, or is wrong now
+        _now = _now.AddYears(-1);                            // the clock is set back, because it was wrong before or is wrong now
         Assert.Equal(0, Launch().NbDaysSinceInitialInstall);
         Assert.Equal("0", _telemetry.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]);
     }
@@ -113,7 +113,7 @@ public sealed class InstallationTests : IDisposable
 
     [Theory]
     [InlineData("2030-12-15", "2031-01-10", 1), InlineData("2030-12-15", "2031-01-20", 2), InlineData("2031-03-01", "2031-03-31", 1), InlineData("2031-03-01", "2031-04-01", 2)]
-    [InlineData("2031-04-01", "2031-01-01", 1), InlineData("2031-01-05", "2030-12-30", 2)]                  // the clock was wrong: an earlier year starts a new period
+    [InlineData("2031-04-01", "2031-01-01", 1), InlineData("2031-01-05", "2030-12-30", 2)]                  // the clock was set back: an earlier year starts a new period
     public void Thirty_day_periods_are_counted_across_the_turn_of_the_year(string firstDay, string today, int months)
     {
         foreach (var day in (string[])[firstDay, today])

@@ -30,7 +30,7 @@ public sealed class PromotionHubTests
     private static string CamerasOn => string.Join(' ', CameraManager.Instance.RegisteredKeys.Where(static name => CameraManager.Instance[name]!.Enabled));
 
     [Theory, InlineData(1024, 768, "KestryNetworkHub", "HubCamera"), InlineData(768, 1024, null, "MainCamera GUICamera")]
-    public void Hub_camera_renders_the_age_gate_or_is_turned_off_in_portrait_mode(int width, int height, string? layer, string camerasDuringGate)
+    public void Hub_camera_renders_the_age_gate_except_in_portrait_mode(int width, int height, string? layer, string camerasDuringGate)
     {
         const string hubTemplate = """
             {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_layoutContainer": "#Parts", "_hubCamera": "#Eye"}],
@@ -140,7 +140,7 @@ public sealed class PromotionHubTests
     }
 
     [Theory, InlineData("HubButton", "Wide"), InlineData("Interstitial", "Usual"), InlineData("Video", "Usual")]
-    public void Only_the_hub_of_the_button_uses_templates_for_each_aspect_ratio(string kind, string expected)
+    public void Only_a_hub_opened_by_its_button_has_templates_for_each_aspect_ratio(string kind, string expected)
     {
         static string HubTemplate(string name) => $$"""{"name": "{{name}}", "components": [{"type": "KestryNetworkHubMoreKestry"}]}""";
         using var fixture = new FlowFixture(files: new() { ["Prefabs/Hub/Landscape/_16x9/KestryNetworkHubMoreKestry.template"] = HubTemplate("Wide"), ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = HubTemplate("Usual") });
@@ -175,7 +175,7 @@ public sealed class PromotionHubTests
     }
 
     [Fact]
-    public void Preloading_the_hub_of_the_button_keeps_a_preloaded_popup()
+    public void Preloading_the_hub_for_its_button_does_not_discard_a_preloaded_video_popup()
     {
         using var fixture = new FlowFixture(files: new()
         {
@@ -194,7 +194,7 @@ public sealed class PromotionHubTests
         }
     }
 
-    /// <summary>The tray and the hub button are only started when this event is raised.</summary>
+    /// <summary>The cross-promotion tray and the hub button only start when this event is raised.</summary>
     [Theory, InlineData("CROSSPROMO", null), InlineData("CROSSPROMO", "false"), InlineData("CROSSPROMO", "true"), InlineData("ELSEWHERE", null)]
     public void AdvertisementsReady_is_raised_even_without_the_hub(string listed, string? isOn)
     {

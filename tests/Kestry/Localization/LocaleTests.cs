@@ -24,7 +24,7 @@ public sealed class LocaleTests : IDisposable
     }
 
     [Fact]
-    public void Language_equals_one_that_has_more_codes()
+    public void Languages_are_equal_if_the_codes_that_both_define_are_equal()
     {
         var chinese = new Language(null, LanguageCodes.ISO6391.Alpha2.ZH);
         Assert.True(chinese == Locale.Parse("zh-TW")!.Language);
@@ -32,9 +32,9 @@ public sealed class LocaleTests : IDisposable
         Assert.True(default == Locale.Parse("zh")!.Region);
     }
 
-    // The numeric values are stored.
+    // Stored data contains these numbers, so they must never change.
     [Fact]
-    public void Codes_keep_their_numeric_values() => Assert.Equal(
+    public void Locale_codes_keep_their_numeric_values() => Assert.Equal(
         (39, 40, 57, 183, 57, 58, 151),
         ((int)LanguageCodes.ISO6391.Alpha2.EN, (int)LanguageCodes.ISO6391.Alpha2.ES, (int)LanguageCodes.ISO6391.Alpha2.HE, (int)LanguageCodes.ISO6391.Alpha2.ZH,
         (int)ScriptCodes.ISO15924.Alpha4.HANS, (int)ScriptCodes.ISO15924.Alpha4.HANT, (int)RegionCodes.Unm49.Numeric._419));

@@ -34,5 +34,5 @@ public sealed class TextProcessorTests
     public void Hindi_is_converted_to_the_glyphs_of_the_old_font(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
 
     [Fact]
-    public void Most_glyphs_can_be_converted_back() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
+    public void Most_glyphs_of_the_old_Hindi_font_can_be_converted_back() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
 }

@@ -5,7 +5,7 @@ using Kestry.Events;
 
 namespace Kestry.Tests.Media;
 
-/// <summary>Behaviours of animator states, and temporary overrides of an animator.</summary>
+/// <summary>Tests extensions of the animator: behaviours of its states, and temporary overrides of its clips.</summary>
 public sealed class AnimatorPartsTests : IDisposable
 {
     private readonly TestContent content = new();
@@ -116,7 +116,7 @@ public sealed class AnimatorPartsTests : IDisposable
     }
 
     [Fact]
-    public void Behaviours_randomize_parameters_and_events()
+    public void State_behaviours_set_random_parameters_and_invoke_random_events()
     {
         foreach (var name in "ABC") content.Write($"test/{name}.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
         content.Write("test/Bird.asset.json", """
@@ -187,7 +187,7 @@ public sealed class AnimatorPartsTests : IDisposable
     // ---- Overrides ----
 
     [Fact]
-    public void Clip_overrides_can_be_removed_before_and_after_they_are_loaded()
+    public void Clip_overrides_can_be_removed_before_and_after_their_asset_is_loaded()
     {
         content.Write("test/AOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Higher", "High": "Higher"}}""");
         content.Write("test/BOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Aside"}}""");
@@ -212,7 +212,7 @@ public sealed class AnimatorPartsTests : IDisposable
         Assert.Same(b, overrides.PopOverrides());
         Expect(3, 3);
         overrides.PushOverrides(b);
-        overrides.PopOverrides();                           // before it is loaded
+        overrides.PopOverrides();                           // removes the overrides before their asset is loaded
         play.Step(5);
         Expect(3, 3);
         overrides.PushOverrides(b);

@@ -122,7 +122,7 @@ public sealed class AtlasSpriteTests
                     play.Step(15, 0.1001f);
                     sprite.AnimationEvent -= OnFrame;
                     sprite.AnimationComplete -= OnEnd;
-                    if (!events.Contains("|")) continue;     // a clip with the mode Single shows only one frame
+                    if (!events.Contains("|")) continue;     // never reached: the mode Single shows only one frame
                     Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", events.SkipWhile(static what => what != "|").Skip(1)));
                 }
     }
@@ -158,7 +158,7 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void Sprite_adds_its_own_renderer_and_destroys_its_mesh()
+    public void Sprite_creates_its_renderer_and_its_mesh_is_destroyed_with_it()
     {
         using var play = new Play();
         using var content = Atlas(2);
@@ -191,7 +191,7 @@ public sealed class AtlasSpriteTests
         sprite.CheckForOriginalMaterial();
         sprite.SwitchSprite("1");
         Assert.Equal((Shader.Grayscale, "Page"), (sprite.MeshRenderer.SharedMaterial!.Shader, sprite.MeshRenderer.SharedMaterial.MainTexture!.Name));
-        Assert.Null(grey.MainTexture);                      // other objects may use the same material
+        Assert.Null(grey.MainTexture);                      // this material has not changed, because other objects may use it
         sprite.Rebuild();
         Assert.Equal("Page1", sprite.MeshRenderer.SharedMaterial!.Name);
     }
@@ -244,7 +244,7 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void Animated_numbers_control_the_image_alpha_and_visibility_of_a_sprite()
+    public void Animated_numbers_select_the_image_and_the_visibility_of_a_sprite()
     {
         using var play = new Play();
         using var content = Atlas(5);

@@ -38,7 +38,7 @@ internal sealed class AudioManagerFixture : IDisposable
     /// <summary>Renders the sound of one frame. <see cref="Wait"/> calls this after each frame; an additional call renders sound between two frames.</summary>
     public void RenderFrame() => AudioOutput.Pull(_block);
 
-    /// <summary>The level of all audible clips together, in units of the first clip.</summary>
+    /// <summary>The sum of the levels of all audible clips. At full volume, the first clip has a level of 1.</summary>
     public float Level => _block[^1] * 32768 / Unit;
 
     /// <summary>The names of all clips that play at full volume, or the level as a number if a clip plays at another volume.</summary>

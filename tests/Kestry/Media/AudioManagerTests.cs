@@ -35,7 +35,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.5 A 2", "A")]
     [InlineData("A 2 A 0.1", "A")]
     [InlineData("A! 0.1 A 0.1", "A")]
-    // After ducking, the music returns to its intended volume.
+    // "duck" lowers the music for three seconds. Afterwards, the music returns to the volume that it should have by then.
     [InlineData("A 0.3 duck 5", "A")]
     [InlineData("A 2 mute duck 1 unmute 5", "A")]
     [InlineData("A 2 duck 0.2 duck 5", "A")]
@@ -71,7 +71,7 @@ public sealed class AudioManagerTests : IDisposable
     // An app can pause the game and play other music in its menu.
     [InlineData("A 2 freeze B 2", "B")]
     [InlineData("A 2 freeze stop 2", "")]
-    // Music by name, and after an introduction of three seconds.
+    // "name" plays clip A by its name. "intro" plays clip I for three seconds, and then clip C.
     [InlineData("name 2 stop 0.5 name 2", "A")]
     [InlineData("name 2 B 0.5 name 2", "A")]
     [InlineData("intro 1 B 4", "B")]
@@ -111,7 +111,7 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
-    public void Cross_fade_raises_one_piece_while_lowering_the_other()
+    public void Cross_fade_raises_the_new_music_while_lowering_the_old()
     {
         AudioClip a = _fixture.Clip("A"), b = _fixture.Clip("B");
         Audio.PlayMusic(a, crossFade: false);
@@ -126,7 +126,7 @@ public sealed class AudioManagerTests : IDisposable
         Audio.MuteMusic();
         Audio.MuteMusic(false);
         _fixture.Wait(0.1f);
-        Assert.Equal(0.5f * 2, _fixture.Level, 0.01f);                                // the volume that was requested at the start
+        Assert.Equal(0.5f * 2, _fixture.Level, 0.01f);                                // unmuting restores the volume that was requested for this clip
 
         Audio.SetMusicVolume(0.1f);
         Audio.PlayMusic(a);
@@ -284,7 +284,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("U 2 stop 0.5 V! 2", "V")]
     [InlineData("U 2 stop 2 U! 0.1", "U")]
     [InlineData("U 2 pause resume 0.1", "U")]
-    // After an ad, only the sounds that it has paused are resumed.
+    // After an ad, only the sounds that were paused by the ad are resumed.
     [InlineData("A! pauseMusic U 2 ad 0.1", "")]
     [InlineData("A! pauseMusic U 2 ad 1 endAd 0.1", "U")]
     [InlineData("U 2 pauseUI A! 1 ad 1 endAd 0.1", "A")]
@@ -309,7 +309,8 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(expected, _fixture.AudibleClips);
     }
 
-    // The clips before and after the loop last one second each. They are skipped if the loop fades in.
+    // The effect consists of the clips "begin" (one second), "loop" (repeated until the effect is stopped) and "end" (one second). If the effect fades in,
+    // only "loop" is played.
     [Theory]
     [InlineData("play 0.5", "begin")]
     [InlineData("play 1.5", "loop")]
@@ -439,7 +440,7 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal("music", _fixture.AudibleClips);
         PauseManager.Instance.Resume();
         _fixture.Wait(0.1f);
-        Assert.Equal(1 + 2 + 0.6f * 4, _fixture.Level, 0.1f);                          // the sea continues its fade-in
+        Assert.Equal(1 + 2 + 0.6f * 4, _fixture.Level, 0.1f);                          // the fade-in of the looping effect continues where it was paused
         _fixture.Wait(1);
         Assert.Equal("music effect sea", _fixture.AudibleClips);
     }
@@ -555,7 +556,7 @@ public sealed class AudioManagerTests : IDisposable
 
         Objects.DestroyNow(Audio.Object);
         Assert.True(AudioManager.IsInstanceNull);
-        Assert.Null(AudioManager.Instance);                                           // and it is not created again
+        Assert.Null(AudioManager.Instance);                                           // reading Instance does not create another one
     }
 
     [Fact]

@@ -4,7 +4,7 @@ using Parameters = System.Collections.Generic.Dictionary<Kestry.Animations.Anima
 
 namespace Kestry.Tests.Media;
 
-/// <summary>Tests an animated toy, whose lid is lifted by several clips of half a second, and records all events.</summary>
+/// <summary>Tests the animator of a toy, and records all events. Each clip lifts the lid of the toy, and takes half a second.</summary>
 public sealed class KestryAnimatorTests : IDisposable, IObserver
 {
     private readonly Play play = new();
@@ -96,7 +96,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         play.StepFor(0.3f);
         Assert.True(high > 0.9f && lid.LocalPosition.Y < high - 0.3f && toy.Speed < 0);
         play.StepFor(0.5f);
-        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // it has also reversed at the start of the clip
+        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // reversed again at the start of the clip, so the lid is rising
         play.StepUntil(() => toy.Speed < 0);
         toy.Play("Y");
         play.StepFor(1);
@@ -123,7 +123,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.Play("X", new() { [AnimationParameters.Queue] = true });
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         Expect("ends A", "begins X");
-        toy.Play("Xy");                                     // has no effect
+        toy.Play("Xy");                                     // has no effect, because there is no such animation
         Assert.Equal("\"Toy\" has no animation \"Xy\" (is \"X\" meant?); the call is ignored", play.LogLines[^1]);
         play.StepFor(1.2f);
         Expect("ends X", "begins Y", "ends Y", "begins B");
@@ -143,7 +143,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     // ---- Callbacks that start another animation ----
 
     [Fact]
-    public void Animation_started_by_an_end_callback_is_not_replaced_by_idling()
+    public void Animation_started_by_an_end_callback_is_played_before_idle_animations()
     {
         Begin("A");
         toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Y", WithCallback())) });
@@ -172,7 +172,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Begin();
         toy.Play("X", WithCallback());
         play.StepFor(0.45f);
-        toy.Play("Y");                                      // X reaches its end during the transition
+        toy.Play("Y");                                      // X reaches its end during the transition to Y
         play.StepFor(0.3f);
         Assert.True(toy.IsPlaying());
         Expect("begins X", "called X", "ends X", "begins Y");

@@ -156,7 +156,7 @@ public sealed class VoiceoverTests : IDisposable
         var (first, second) = (_fixture.Clip("music"), _fixture.Clip("next"));
         Create<AddressableVoiceover>("Long", seconds: 3);
         Create<AddressableVoiceover>("Other");
-        _fixture.Audio.NarratorAudioSource!.Mute = true;     // only the music is measured here
+        _fixture.Audio.NarratorAudioSource!.Mute = true;     // mutes the voiceovers, so that only the music is measured
         Narrator.MusicVolume = 0.25f;
         _fixture.Audio.PlayMusic(first, crossFade: false);
         Do(steps);
@@ -205,7 +205,7 @@ public sealed class VoiceoverTests : IDisposable
         for (int i = 0; i < 23; i++)
         {
             _fixture.Wait(0.1f);
-            if (i == 7) Request("Story");                    // the request is ignored, and the sequence skips nothing
+            if (i == 7) Request("Story");                    // this request is ignored, and does not skip any voiceover of the sequence
             if (audible.Count == 0 || audible[^1] != _fixture.AudibleClips) audible.Add(_fixture.AudibleClips);
         }
         Assert.Equal(["1st", "2nd", "1st", "3rd", ""], audible);
@@ -233,7 +233,7 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Theory, InlineData(5, 0), InlineData(0.1f, 5), InlineData(0, 5)]
-    public void Cooldown_can_apply_only_to_the_voiceover_that_was_chosen_at_random(float collectionCooldown, float memberCooldown)
+    public void Cooldown_of_a_RandomVoiceover_can_apply_only_to_the_chosen_voiceover(float collectionCooldown, float memberCooldown)
     {
         var any = CreateAsset<RandomVoiceover>("Any", $"\"_disableMode\": \"Individual\", \"_disableDuration\": {collectionCooldown}");
         any.Voiceovers.Add(Create<AddressableVoiceover>("A", $"\"_disableDuration\": {memberCooldown}"));
@@ -257,7 +257,7 @@ public sealed class VoiceoverTests : IDisposable
 
         _events.Clear();
         Do("A 0.1 Patient Late 0.1");
-        Narrator.Stop(_voiceovers["A"]);                     // the queue continues
+        Narrator.Stop(_voiceovers["A"]);                     // stops only this voiceover, so the queue continues
         Do("2");
         Assert.Equal("A starts, Patient starts, Late is ignored, Late starts, Late ends, Patient ends, queue empty", string.Join(", ", _events));
     }
@@ -280,7 +280,7 @@ public sealed class VoiceoverTests : IDisposable
         Narrator.CancelAndForget(_voiceovers["Tale"]);
         _events.Clear();
         Do("Tale 0.7");
-        Assert.Equal("Tale starts, Tale starts", string.Join(", ", _events));         // one for each of its voiceovers
+        Assert.Equal("Tale starts, Tale starts", string.Join(", ", _events));         // the event is raised for each voiceover of the sequence
     }
 
     [Fact]

@@ -108,13 +108,14 @@ public sealed class AnalyticsTests : IDisposable
     {
         var events = new List<string>();
         KestryTelemetry.AddEventHandler(new EventRecorder(events));
-        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // both have a window of their own
+        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // its window is open at the same time as the window of the panel
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
-        for (int round = 0; round < 2; round++)              // two rounds: the first button is a toggle, and the font decides how often it is tapped
+        // The first button is a toggle, and the font decides how often it is tapped. If it is off after the first round, it is on again after the second one.
+        for (int round = 0; round < 2; round++)
             for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", events);
-        Assert.Contains(events, static line => int.TryParse(line, out _));                  // a context was started
+        Assert.Contains(events, static line => int.TryParse(line, out _));                  // the name of a new context is a number
     }
 
     [Fact]

@@ -97,7 +97,7 @@ public sealed class DataServerClientTests : IDisposable
 
         Restart();
         CreateConfiguration();
-        Assert.Equal(2, lamp.Power);                         // before any query
+        Assert.Equal(2, lamp.Power);                         // the saved document is used before any query is sent
         int responses = 0, updates = 0;
         lamp.ServerResponseReceived += _ => responses++;
         lamp.Updated += _ => updates++;
@@ -206,7 +206,7 @@ public sealed class DataServerClientTests : IDisposable
         int errors = 0;
         lamp.ErrorReceived += _ => errors++;
         StartClient();
-        play.StepFor(13);                                    // longer than the timeout
+        play.StepFor(13);                                    // long enough for a request without a response to time out
         Assert.Equal((1, 1), (lamp.Power, errors));
         Assert.Contains(play.LogLines, line => line.StartsWith("DataServerClient: "));
 
@@ -240,7 +240,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Offline_setting_prevents_queries_even_for_earlier_requests()
+    public void Offline_setting_also_prevents_queries_for_requests_sent_before_the_client_starts()
     {
         SetOffline(true);
         CreateConfiguration();
@@ -354,7 +354,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Configuration_gets_the_response_to_a_request_of_a_destroyed_one()
+    public void New_configuration_receives_the_response_that_a_destroyed_one_has_requested()
     {
         CreateConfiguration();
         StartClient();

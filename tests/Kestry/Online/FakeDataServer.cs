@@ -9,7 +9,7 @@ internal sealed class FakeDataServer
 {
     public const string Address = "http://data.example/";
 
-    // Creating a key takes longer than most tests.
+    // Shared by all tests, because creating a key takes longer than most of them.
     private static readonly RSA key = RSA.Create(2048);
 
     private readonly ConfigurationServer server;
@@ -21,7 +21,7 @@ internal sealed class FakeDataServer
     /// <summary>Path and parameters of each query.</summary>
     public List<string> Queries { get; } = [];
     public string Country { set => server.Country = value; }
-    /// <summary>Changes each signed document before it is sent.</summary>
+    /// <summary>Changes each document after it was signed.</summary>
     public Func<string, object?>? ChangePayload { set => server.ModifyDocument = value; }
     /// <summary>Changes the whole response. Null stands for no response.</summary>
     public Func<HostResponse, HostResponse?>? ChangeResponse { get; set; }

@@ -80,10 +80,10 @@ public sealed class FilterTests : IDisposable
     [InlineData("""{"DateTimeFilter": {"Priority": 1, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 9, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 2)]
     [InlineData("""{"DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}, {"Overrides": {"Power": 4}}]}}""", 4)]
     [InlineData("""{"DateTimeFilter": [{"Overrides": {"Power": 3}}]}""", 3)]
-    public void Filter_with_the_highest_priority_or_else_the_first_takes_precedence(string filters, int power) => Assert.Equal(power, PowerWith(filters));
+    public void Filter_with_the_highest_priority_applies_or_the_first_among_equals(string filters, int power) => Assert.Equal(power, PowerWith(filters));
 
     [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
-    public void Documents_can_only_create_filters(string name)
+    public void Document_can_only_create_instances_of_filter_classes(string name)
     {
         play.ExpectErrors();
         Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));
@@ -104,7 +104,7 @@ public sealed class FilterTests : IDisposable
     }
 
     [Fact]
-    public void Each_version_change_of_a_document_is_raised_once()
+    public void VersionChanged_is_raised_once_for_each_new_version_of_a_document()
     {
         var versions = new List<(Version, Version)>();
         var metadata = new Configurations.Metadata();

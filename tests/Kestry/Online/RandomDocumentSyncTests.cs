@@ -23,7 +23,7 @@ public sealed class RandomDocumentSyncTests
         protected override void LoadFromJsonFile(JsonFile document) => Power = document.Read("Power", 0);
     }
 
-    /// <summary>Horn has an installed document with a region filter, and Flute has no installed document.</summary>
+    /// <summary>The installed document of Drum has no filter, that of Horn has a region filter, and Flute has no installed document.</summary>
     private sealed class Drum() : TestConfiguration("Drum");
     private sealed class Horn() : TestConfiguration("Horn");
     private sealed class Flute() : TestConfiguration("Flute");

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Online;
 public sealed class ReachabilityTests
 {
     [Fact]
-    public void Simulated_offline_state_persists_across_reports_and_restarts()
+    public void Simulated_offline_state_persists_after_a_refresh_and_a_restart()
     {
         using var play = new Play();
         KestryInternetReachability.NetworkReachability = Reachability.None;

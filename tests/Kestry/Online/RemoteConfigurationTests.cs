@@ -14,7 +14,7 @@ public sealed class RemoteConfigurationTests
     public void Platform_specific_URL_falls_back_to_the_default(string table, string url) => Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
 
     [Fact]
-    public void Paths_of_downloadable_files_are_found_by_name()
+    public void FileManager_finds_the_paths_of_downloadable_files_by_name()
     {
         using var content = new TestContent();
         using var play = new Play();

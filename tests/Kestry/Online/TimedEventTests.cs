@@ -19,7 +19,7 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void Starting_a_running_event_ends_the_first_one()
+    public void Starting_a_running_timed_event_again_logs_the_time_so_far()
     {
         var manager = CreateManager();
         manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy", ["At"] = "noon" });
@@ -33,7 +33,7 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void Event_below_the_threshold_continues_at_its_next_start()
+    public void Timed_event_shorter_than_FlushThreshold_continues_when_it_is_started_again()
     {
         var manager = CreateManager(threshold: 3);
         manager.StartTimedEvent("Beach");
@@ -78,7 +78,7 @@ public sealed class TimedEventTests : IDisposable
         var manager = CreateManager();
         manager.StartTimedEvent("Beach");
         manager.StartTimedEvent("Town");
-        play.StepFor(6);                                     // long enough for saving both
+        play.StepFor(6);                                     // long enough for both events to be saved
         manager.EndTimedEvent("Beach");
         manager.RemoveTimedEvent("Town");
         manager.FlushSavedTimers();

@@ -64,7 +64,7 @@ public sealed class ValidatedTimeTests : IDisposable
         server.Now = static () => noon;
         var trust = new List<bool>();
         ValidatedTime.TrustChanged += trust.Add;
-        ValidatedTime.PrewarmInstance();                     // the time can't be saved yet
+        ValidatedTime.PrewarmInstance();                     // there is no SaveManager yet, so the time can't be saved
         play.Step();
         SaveManager.PrewarmInstance();
         Assert.False(ValidatedTime.IsTrusted);
@@ -130,7 +130,7 @@ public sealed class ValidatedTimeTests : IDisposable
         play.StepUntil(() => timeouts == 1);
         Assert.InRange(server.RequestCount, 5, 10);
 
-        server.Now = static () => new DateTime(2040, 1, 1);          // after the overflow of the timestamps in 2036
+        server.Now = static () => new DateTime(2040, 1, 1);          // NTP timestamps overflow in 2036
         var responses = new List<DateTime>();
         void OnResponse(DateTime time)
         {

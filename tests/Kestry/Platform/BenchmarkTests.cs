@@ -58,7 +58,7 @@ public sealed class BenchmarkTests : IDisposable
         var before = Scene.Active;
         service.RunAll();
         play.StepUntil(() => Scene.Active.Name == "VertexCount");
-        play.Step(10);                                       // each frame is fast enough for another 100 copies
+        play.Step(10);                                       // the frame rate is high, so each frame adds another 100 meshes
         Assert.Equal(60, FrameLoop.TargetFrameRate);
         play.StepFor(2, delta: 1 / 30f);
         play.Step(2);
@@ -71,7 +71,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Benchmark_ends_with_a_zero_idle_timeout_and_can_run_again()
+    public void Benchmark_with_an_idle_timeout_of_zero_ends_and_can_run_again()
     {
         Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 0, "IdleTimeout": 0, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         service.RunAll();
@@ -148,7 +148,7 @@ public sealed class BenchmarkTests : IDisposable
         foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
             Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
         Add("InstanceCountBenchmarkAsset", """, "_duration": 0.01, "_template": "Models/Tile" """);
-        play.Step();                                         // as in a running app
+        play.Step();                                         // in a running app, there was at least one frame before
         service.RunAll();
         Assert.Equal(1, completedRuns);
         Assert.All(service.Benchmarks, benchmark => Assert.True(benchmark.Score > 0, benchmark.ID));

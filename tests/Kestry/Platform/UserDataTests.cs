@@ -54,7 +54,7 @@ public sealed class UserDataTests : IDisposable
     }
 
     [Fact]
-    public void Backup_key_is_listed_once_even_if_another_key_contains_it()
+    public void Backup_key_is_listed_once_even_if_a_longer_key_contains_its_name()
     {
         SaveManager.Instance.Save(AndroidUserDataProvider.RemovedKeys, "ID,Other");
         UserDataManager.SaveString("USER_ID", "1");

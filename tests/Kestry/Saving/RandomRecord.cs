@@ -38,7 +38,7 @@ public sealed class RandomRecord(int seed)
         public T Held { get; } = held;
     }
 
-    /// <summary>Its constructor fills the members.</summary>
+    /// <summary>The members already have values when an object is created, before its data is loaded.</summary>
     public sealed class InitializedMembers<T> : IHolder<T>
     {
         public string? Text = "first";
@@ -46,7 +46,7 @@ public sealed class RandomRecord(int seed)
         public Dictionary<string, T?> Table { get; } = new() { ["first"] = default };
     }
 
-    /// <summary>The types of its members do not determine the types of their values.</summary>
+    /// <summary>The members are declared as object or as interfaces, so the declarations do not determine the types of the values.</summary>
     public sealed class AbstractMembers<T> : IHolder<T>
     {
         public object? Any;

@@ -144,11 +144,11 @@ public sealed class RandomSaveSequenceTests
             service = CreateService(secureKeys);
         }
 
-        /// <summary>Writing is retried afterwards, so the following crash must lose nothing.</summary>
+        /// <summary>Blocks the save files for a second, waits until writing was retried, and simulates a crash. This must lose no values.</summary>
         public void BlockWriting()
         {
             string[] obstacles = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
-            // Wait for the next frame: files that are being written now have these names until they are complete.
+            // The obstacles have the names of unfinished files. They are created in the next frame, because such a file may exist at the moment.
             FrameLoop.Post(() => Array.ForEach(obstacles, static path => Directory.CreateDirectory(path)));
             play.StepFor(1, 0.1f);
             foreach (var path in obstacles) Directory.Delete(path);

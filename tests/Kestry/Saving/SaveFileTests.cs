@@ -100,7 +100,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Crash_loses_only_the_last_second_and_no_value_that_was_being_moved()
+    public void Crash_loses_only_the_last_second_of_changes_even_while_a_value_moves()
     {
         using var play = new Play();
         SaveManager.Instance.Save("Name", "Tansy");
@@ -108,7 +108,7 @@ public sealed class SaveFileTests
         SaveManager.Instance.Save("Shimmers", 7);
         play.StepFor(2);
         SaveManager.Instance.Save("Shimmers", 8);
-        SaveManager.Instance.AddEncryptedKey("Name");       // moved to the save file
+        SaveManager.Instance.AddEncryptedKey("Name");       // moves the value from the preferences to the save file
         play.Step();
         Preferences.Save();
         SaveManager.Instance.Save("Shimmers", 9);
@@ -140,7 +140,8 @@ public sealed class SaveFileTests
         SaveProgress();
         play.StepFor(100, 0.5f);
         Assert.Single(play.LogLines);
-        Assert.False(File.Exists(SaveFile));                // without the device ID on disk, its signature would be invalid forever
+        // If the device ID cannot be written, the save file must not be written either: its signature would be invalid forever.
+        Assert.False(File.Exists(SaveFile));
         obstacle.Delete();
         play.StepFor(31, 0.5f);
         Restart();
@@ -227,7 +228,7 @@ public sealed class SaveFileTests
         Assert.Equal("Ratio,Shimmers", parameters["signedData"]);
         Assert.DoesNotContain("70070070", string.Concat(parameters.Values));
 
-        // Values that are saved now persist without changing the rejected file, and are used once a new file can be written.
+        // The rejected file stays as it is, and values that are saved from now on must not get lost. They are loaded again once there is a new save file.
         var secure = new SecureStorage();
         secure.Set("Gifts", 2);
         secure.Save();

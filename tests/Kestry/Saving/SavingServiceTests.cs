@@ -22,7 +22,7 @@ public sealed class SavingServiceTests
     public class Box<T> { public T? Content; }
     public sealed class Lid : Box<int> { public int Weight; }
     public sealed class Deep<T> : Box<T> { public T? Depth; }
-    /// <summary>Derived from a class of the framework.</summary>
+    /// <summary>Has no members of its own, only those of a class in the framework.</summary>
     public sealed class Price : SerializableKeyValuePair<string, int>;
     public sealed class Purse
     {
@@ -78,7 +78,7 @@ public sealed class SavingServiceTests
         AssertRoundTrip<object>(new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc));
         AssertRoundTrip<object>("text");
         AssertRoundTrip<object>(new byte[] { 1, 2 });
-        AssertRoundTrip<object>("/Date(1)/");                       // only looks like a date
+        AssertRoundTrip<object>("/Date(1)/");                       // a string that only looks like a date
         AssertRoundTrip<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
         AssertRoundTrip<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
         AssertRoundTrip<SerializableKeyValuePair<string, int>>(new Price { Key = "cake", Value = 3 });
@@ -110,7 +110,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void Dictionary_keys_without_value_equality_keep_their_references()
+    public void Objects_used_as_dictionary_keys_are_still_found_after_loading()
     {
         Box<string> star = new() { Content = "Star" }, dot = new() { Content = "Dot" };
         var serializer = new JsonSerializer();
@@ -157,7 +157,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void Object_shared_with_a_removed_member_is_still_loaded()
+    public void Object_shared_by_two_members_is_loaded_even_if_one_was_removed()
     {
         var box = new Box<int> { Content = 5 };
         var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Chest { Old = box, New = box, All = { box, null } }));
@@ -178,7 +178,7 @@ public sealed class SavingServiceTests
         Assert.Equal(Guid.Parse("0123456789abcdef0123456789abcdef"), storage.Get<Guid>("Id"));
         Assert.Equal(-1.5E-07, storage.Get<double>("Length"));
 
-        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // this version has more members
+        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // this version of the class has more members than the saved data
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         Assert.Equal((42, "cap"), Read<Marked>("""{"number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);

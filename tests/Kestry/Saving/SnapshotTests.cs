@@ -39,7 +39,7 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void Recording_skips_removed_keys_and_contains_the_others()
+    public void Recorded_snapshot_contains_all_keys_except_removed_ones()
     {
         using var play = new Play();
         var store = new SnapshotKeyValueStorage();

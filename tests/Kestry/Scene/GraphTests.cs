@@ -32,7 +32,7 @@ public class GraphTests
         Assert.Same(graph.Items[1], graph.GetNearest(new(1.9f, 0, 0)));
     }
 
-    /// <summary>In a row of rooms, an object behind the next wall may be far away for the player.</summary>
+    /// <summary>In a row of rooms, the player may have to walk far to reach an object behind the next wall.</summary>
     [Fact]
     public void Graph_probe_loads_proxies_by_the_length_of_the_path()
     {

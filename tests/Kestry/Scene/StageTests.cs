@@ -105,7 +105,7 @@ public class StageTests
         bay.Proxy("Bucket").LoadData();
         bay.Play.Step(5);
         Assert.Equal((new(97, 0, 0), Vector3.Zero), (bay.Instance("Bucket").Transform.Position, bay.Instance("Bucket").Transform.Euler));
-        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance is shown, searches find the instance
+        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance is shown, the tag contains the instance instead
         bay.Proxy("Bucket").Deactivate();
         Assert.Contains(bay.Proxy("Bucket").Object, BayTags.Pier);
     }
@@ -138,7 +138,7 @@ public class StageTests
         bay.Play.Restart();
 
         bay.Open();
-        bay.AddBall(new(2, 0, 2));                           // the saved data of the stage is still being read
+        bay.AddBall(new(2, 0, 2));                           // added while the saved data of the stage is still being read
         bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 1);
         bay.Leave();
         bay.Play.Restart();
@@ -287,7 +287,7 @@ public class StageTests
         bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
     }
 
-    /// <summary>Each of these mistakes would make objects disappear without any other error.</summary>
+    /// <summary>A missing field makes objects of the stage disappear, and no other error shows the reason.</summary>
     [Theory]
     [InlineData("{}", "{}", null)]
     [InlineData(""", "_stage": "#Bay" """, "", "_stage")]
@@ -364,7 +364,7 @@ public class StageTests
         screens.Calls.Clear();
         bay.Stage.Transition(BayTags.Dunes, () => screens.Calls.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
 
-        // A second transition is refused while the first one is running. It must not disturb the first one, and its callback is never called.
+        // A second transition is refused while the first one is running. The first one is not disturbed, and the callback of the second one is never called.
         screens.IsBusy = true;
         Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Calls.Add("elsewhere"), false));
         bay.Play.StepUntil(() => screens.Calls.Count == 3, seconds: 1);
@@ -445,7 +445,7 @@ public class StageTests
             bay.Play.StepUntil(() => Objects.FindFirst<StageView>() is { Stage.IsLoaded: true }, seconds: 2);
             Assert.Equal(98 + visit, bay.Instance("Bucket").Transform.Position.X, 0.001);
             bay.Instance("Bucket").Transform.Position += Vector3.UnitX;
-            if (isMapOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // the view below a popup is not asked to close
+            if (isMapOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // a view below a popup is replaced without being asked to close
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
             FlowManager.Instance.TriggerAction("GO_TO_TOWN");
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);

@@ -61,7 +61,7 @@ public class TagTests
     }
 
     [Fact]
-    public void Unregistered_object_stays_hidden_when_tags_are_added()
+    public void Tags_do_not_contain_an_object_while_it_is_unregistered()
     {
         using var play = new Play();
         var tags = CreateTagged("Bucket", 0).Get<GameObjectTags>()!;

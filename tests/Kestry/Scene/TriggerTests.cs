@@ -44,7 +44,7 @@ public sealed class TriggerTests : IDisposable
         Assert.Equal("Drum pressed Drum released", TakeEvents());
     }
 
-    /// <summary>Two boxes in world space: the drum is a child of the cover, and is behind it.</summary>
+    /// <summary>The drum is behind the cover and is its child, so the cover can forward events to it. The stranger between them is no child.</summary>
     [Fact]
     public void Pointer_trigger_forwards_selected_events_to_a_child_behind_it()
     {
@@ -113,7 +113,7 @@ public sealed class TriggerTests : IDisposable
         Assert.Equal("supplanted", TakeEvents());
 
         a.Select();
-        a.Object.SetActive(false);                           // does not receive the selection of the other object
+        a.Object.SetActive(false);                           // while inactive, A is not notified that B is selected
         b.Select();
         a.Object.SetActive(true);
         a.Select();

@@ -38,7 +38,7 @@ public sealed class StoredBytesTests
     };
 
     [Theory, MemberData(nameof(Records))]
-    public void Record_is_stored_as_these_bytes_and_restored_from_them(object record, string bytes)
+    public void Record_is_stored_as_the_expected_bytes_and_restored_from_them(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
@@ -136,10 +136,10 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
-    public void Tag_without_a_value_throws() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
+    public void Reading_a_tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
 
     [Fact]
-    public void Several_typeless_values_can_be_stored_in_one_stream()
+    public void Several_values_of_different_types_can_be_stored_in_one_stream()
     {
         KnownTypes.Add(typeof(StageData).Assembly);
         var stream = new MemoryStream();

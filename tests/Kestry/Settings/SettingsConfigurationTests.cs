@@ -33,7 +33,7 @@ public sealed class SettingsConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void Exception_in_an_action_does_not_stop_the_others()
+    public void Exception_in_one_settings_action_does_not_prevent_the_others()
     {
         _play.ExpectErrors();
         var done = new List<string>();

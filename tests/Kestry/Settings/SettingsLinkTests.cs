@@ -18,7 +18,7 @@ public sealed class SettingsLinkTests : IDisposable
 
     public void Dispose() => _fixture.Dispose();
 
-    /// <summary>Taps a button with this effect in the settings.</summary>
+    /// <summary>Creates a settings button with this effect and presses it. The second parameter is the settings configuration, as JSON.</summary>
     private void Tap(string effect, string settings)
     {
         var configuration = Kestry.Configurations.DynamicConfiguration.Create<SettingsConfiguration>();

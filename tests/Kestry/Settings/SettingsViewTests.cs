@@ -8,7 +8,7 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Parents;
 
-/// <summary>The settings view of an app that adds its own row.</summary>
+/// <summary>Tests the settings view of an app that adds a row of its own.</summary>
 public sealed class SettingsViewTests : IDisposable
 {
     private readonly AgeGateFixture _fixture = new();
@@ -92,7 +92,7 @@ public sealed class SettingsViewTests : IDisposable
         foreach (var language in languages.Reverse())
         {
             _fixture.Play.Tap(language);
-            _fixture.Play.StepFor(0.6f);                          // or the next tap would be ignored as a repeated one
+            _fixture.Play.StepFor(0.6f);                          // waits, because a quick second tap would be ignored
             Assert.Equal(language, localization.Locale!.ID);
         }
     }

@@ -6,7 +6,9 @@ using Kestry.UI.Scrollers.Draggable;
 
 namespace Kestry.Tests.Touch;
 
-/// <summary>Touches in a 3D scene with its own perspective camera, which covers the framework's orthographic one. There, one unit is one pixel.</summary>
+/// <summary>
+/// Tests touches in a 3D scene with its own perspective camera. It draws over the framework's orthographic camera, in which one unit is one pixel.
+/// </summary>
 public sealed class PerspectiveTouchTests : IDisposable
 {
     private readonly Play _play = new();
@@ -92,7 +94,7 @@ public sealed class PerspectiveTouchTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Tap_on_what_only_an_unregistered_camera_shows_logs_a_hint(bool isUnregistered)
+    public void Tap_on_an_object_that_only_an_unregistered_camera_shows_logs_a_hint(bool isUnregistered)
     {
         _camera.IsMain = true;
         if (isUnregistered) TouchManager.Instance.RemoveCamera(_camera);
@@ -148,7 +150,9 @@ public sealed class PerspectiveTouchTests : IDisposable
         Assert.Equal("", house.TakeEvents());
     }
 
-    /// <summary>The label's template is on the UI layer, which the scene camera doesn't draw. But it draws the canvas, and so everything on it.</summary>
+    /// <summary>
+    /// The label's template is on the UI layer, which the scene camera doesn't draw. But this camera draws the canvas, and therefore everything on it.
+    /// </summary>
     [Fact]
     public void Label_on_a_world_space_canvas_is_where_the_scene_camera_shows_it()
     {

@@ -65,9 +65,9 @@ public sealed class TouchTests : IDisposable
     }
 
     [Theory]
-    [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // the higher priority
+    [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // the first object is farther away, but has the higher priority
     [InlineData(TouchPriority.Lowest, TouchPriority.Interface6, "second")]
-    [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // the nearer one
+    [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // with the same priority, the nearer object gets the touch
     public void Touch_goes_to_the_highest_priority_then_to_the_nearest_object(TouchPriority first, TouchPriority second, string expected)
     {
         var (far, near) = (AddBox("first", 3), AddBox("second"));
@@ -90,7 +90,9 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", back.TakeEvents());
     }
 
-    /// <summary>The listed handler was never registered. It leaves the list when it is unregistered, or when its object is destroyed.</summary>
+    /// <summary>
+    /// The allowed handler was never registered to receive touches. Unregistering it, or destroying its object, removes it from the allow list nevertheless.
+    /// </summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Allow_list_excludes_other_handlers_until_it_is_empty(bool isDestroyed)
     {
@@ -105,14 +107,17 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", box.TakeEvents());
     }
 
-    /// <summary>The tapped object is notified once that it has lost the touch. Other objects behind it are not offered the touch, but the ground is.</summary>
+    /// <summary>
+    /// If a touch on the lamp turns out to be no tap, the lamp loses the touch, and receives a single end event. The touch is then passed to the ground, but
+    /// not to the vase behind the lamp.
+    /// </summary>
     [Theory]
     [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // too long for a tap
-    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // moved away
-    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // walk target: small movements are ignored
-    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // and it may slide off soon
+    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // the touch has moved away from the lamp
+    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // a walk target also accepts a touch that moves a little
+    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // or one that soon leaves the walk target
     [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
-    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // not limited to taps: keeps the touch
+    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // not limited to taps, so it keeps the touch
     public void Touch_that_is_no_tap_goes_to_the_ground(float? tapTimeout, bool isWalkTarget, float seconds, float pixels, string tapped, string behind, string ground)
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
@@ -142,7 +147,7 @@ public sealed class TouchTests : IDisposable
 
     [Theory]
     [InlineData(true, "")]
-    [InlineData(false, "began moved ended")]                 // began on an object in the scene
+    [InlineData(false, "began moved ended")]                 // the touch began on the lamp, and moves onto the UI
     public void UI_blocks_new_touches_but_not_those_that_began_in_the_scene(bool isNew, string ground)
     {
         var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
@@ -180,7 +185,7 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", box.TakeEvents());
     }
 
-    /// <summary>If the vanished object was no button, the second tap counts: other objects come and go under the finger all the time.</summary>
+    /// <summary>A second tap counts if the vanished object was no button, because other objects often appear and disappear under the finger.</summary>
     [Theory]
     [InlineData("box", "began ended")]
     [InlineData("button", "")]
@@ -200,8 +205,8 @@ public sealed class TouchTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0, "down up down fire")]                     // it may slide off and back
-    [InlineData(50, "down cancel up")]                       // but not farther than the threshold
+    [InlineData(0, "down up down fire")]                     // without a threshold, the touch may leave the button and return
+    [InlineData(50, "down cancel up")]                       // moving farther than the threshold cancels the press
     public void Button_fires_when_the_touch_ends_on_it(float threshold, string events)
     {
         var box = AddBox("button");
@@ -228,13 +233,13 @@ public sealed class TouchTests : IDisposable
         _play.Step(3);
         Assert.Equal("", box.TakeEvents());
 
-        _play.Hand.Mouse(Middle, held: true);                // the window loses focus during the click
+        _play.Hand.Mouse(Middle, held: true);                // begins a click, during which the window loses focus
         App.SetWindowState(isVisible: true, isFocused: false);
         _play.Hand.Mouse(Middle);
         Assert.Equal("down cancel", box.TakeEvents());
     }
 
-    /// <summary>Whatever has interrupted a touch, the object accepts the next one, though it has the same ID.</summary>
+    /// <summary>Whatever has interrupted a touch, the object accepts the next one, even if both have the same ID.</summary>
     [Theory]
     [InlineData("unregistered"), InlineData("disabled"), InlineData("disabled by the object"), InlineData("unregistered by the object")]
     [InlineData("exception at the end"), InlineData("exception at the start")]
@@ -386,12 +391,12 @@ public sealed class TouchTests : IDisposable
     {
         var box = AddBox("box");
         new DraggableComponent(box) { Axis = axis }.RegisterTouchComponent();
-        _play.Hand.Press(Middle + new Vector2(20, 0));       // held off centre, it does not jump
+        _play.Hand.Press(Middle + new Vector2(20, 0));       // touched beside its centre, the object must not jump
         _play.Hand.Move(Middle + new Vector2(92, 72));       // 72 pixels are one metre
         Assert.Equal(0, Vector3.Distance(new(right, up, 0), box.Transform.Position), 1e-4f);
     }
 
-    /// <summary>Also if it is held off centre.</summary>
+    /// <summary>The object also keeps its distance to the finger if it is touched beside its centre.</summary>
     [Theory]
     [InlineData(DragAxis.XzAxis, 40, 150), InlineData(DragAxis.XyAxis, 40, 150), InlineData(DragAxis.AllAxis, 40, 150)]
     [InlineData(DragAxis.XAxis, 150, 0), InlineData(DragAxis.YAxis, 0, 150), InlineData(DragAxis.ZAxis, 0, 150)]
@@ -425,7 +430,7 @@ public sealed class TouchTests : IDisposable
         return camera;
     }
 
-    // The framework has its own main camera, in which one unit is one pixel.
+    // Until the scene has a main camera, the framework's own one is used. There, one unit is one pixel, which must not affect the drag.
     [Theory, InlineData(true), InlineData(false)]
     public void Object_created_before_the_main_camera_can_be_dragged(bool isMain)
     {

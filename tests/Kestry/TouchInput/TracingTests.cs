@@ -51,7 +51,7 @@ public sealed class TracingTests : IDisposable
 
         _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
         Assert.Equal((10, 0), (_line.PointCount, _tracing.FailureCount));
-        _play.Hand.Lift();                                    // halfway
+        _play.Hand.Lift();                                    // lifts the finger halfway along the path
         Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);             // the cursor shows where to continue
 
@@ -60,8 +60,8 @@ public sealed class TracingTests : IDisposable
         Assert.InRange(MaxCursorHeight(), 2, 4);
         _play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
         Assert.Equal((15, 1), (_line.PointCount, _tracing.FailureCount));
-        _play.Hand.Move(new(740, 500));                       // too far away
-        _play.Hand.Move(new(735, 360));                       // and back
+        _play.Hand.Move(new(740, 500));                       // too far away from the path
+        _play.Hand.Move(new(735, 360));                       // back on the path
         Assert.Equal((15, 2), (_line.PointCount, _tracing.FailureCount));
 
         Input.Devices.Touches[5] = new(700, 200);              // a palm rests on the screen

@@ -128,7 +128,7 @@ internal sealed class PausableApp : IDisposable
 /// <summary>Views, UI and audio need as much time as usual while the game is paused. Add a line to the list below for each new kind of activity.</summary>
 public sealed class PausedGameTests
 {
-    /// <summary>Each activity starts something, returns a condition for its end, and then starts the next step.</summary>
+    /// <summary>Each activity consists of steps. A step starts something, and returns a condition that is true when this has ended.</summary>
     private static readonly Dictionary<string, Func<PausableApp, IEnumerable<Func<bool>>>> s_activities = new()
     {
         ["views"] = static _ => Navigate("GO_TO_SHOP", "SHOP", "GO_TO_QUAY", "QUAY"),
@@ -278,7 +278,7 @@ public sealed class PausedGameTests
         foreach (int pausedFrom in (int[])[0, 40, 150, 333]) Assert.Equal(unpaused, Run(pausedFrom));
     }
 
-    /// <summary>The view itself may contain the clock of a game, for example.</summary>
+    /// <summary>A view can contain parts of the game, for example a clock, which must not continue while the game is paused.</summary>
     [Fact]
     public void View_behind_a_popup_pauses_with_the_game()
     {
@@ -299,7 +299,7 @@ public sealed class PausedGameTests
     }
 
     [Fact]
-    public void Objects_pause_when_they_move_from_the_UI_to_the_world_and_resume_the_other_way()
+    public void Moving_an_object_between_the_UI_and_the_world_changes_whether_it_pauses()
     {
         using var app = new PausableApp();
         Clock.TimeScale = 0;

@@ -118,7 +118,8 @@ public sealed class ContentProviderTests : IDisposable
         Assert.Null(provider.GetTextureForUri(Server + "film.png"));
         Assert.Null(provider.GetTextureForUri(Server + "broken.png"));
         Assert.Null(provider.GetTextureForUri(Server + "half.png"));
-        Assert.Equal(["Hat_MASK.png"], Directory.GetFiles(ContentProvider.Folder).Select(Path.GetFileName));          // the others are downloaded again in the next session
+        // The invalid images were deleted, so they are downloaded again in the next session.
+        Assert.Equal(["Hat_MASK.png"], Directory.GetFiles(ContentProvider.Folder).Select(Path.GetFileName));
         Assert.Null(provider.GetTextureForUri(Server + "never asked for.png"));
         Assert.Null(provider.GetTextureForRemoteUri(""));
         Assert.Throws<ArgumentNullException>(() => provider.GetTextureForUri(""));

@@ -122,7 +122,7 @@ public sealed class DownloadTests : IDisposable
             _ => response
         };
 
-        Clock.TimeScale = 0;                                 // also while the game is paused
+        Clock.TimeScale = 0;                                 // downloads must also end while the game is paused
         var request = content.Download("drum.txt", delta: 0.5f);
         Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Events);
         Assert.True(request is { Failed: true, IsComplete: false });
@@ -137,7 +137,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void Unknown_content_length_does_not_require_an_empty_disk()
+    public void File_of_unknown_length_can_be_downloaded_with_200_MB_of_free_space()
     {
         content.Serve("drum.txt", "boom");
         content.LoadManifests();
@@ -147,7 +147,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void Parts_that_cannot_be_resumed_are_deleted_at_the_next_launch()
+    public void Partial_downloads_that_cannot_be_resumed_are_deleted_at_the_next_launch()
     {
         content.Serve("songs/new.mp3", DownloadFixture.RandomBytes(1, 9000));
         content.LoadManifests();
@@ -205,7 +205,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void File_that_was_moved_just_before_a_crash_is_not_outdated_forever()
+    public void File_replaced_just_before_a_crash_can_still_become_up_to_date()
     {
         content.Serve("drum.txt", "one");
         content.LoadManifests();
@@ -285,7 +285,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void Manifest_entry_takes_effect_when_its_file_was_downloaded()
+    public void New_manifest_entry_replaces_the_old_one_only_after_its_file_was_downloaded()
     {
         void Serve(string version)
         {
@@ -336,7 +336,7 @@ public sealed class DownloadTests : IDisposable
         content.Serve("song.mp3", DownloadFixture.RandomBytes(1, 30_000));
         var request = content.Start("song.mp3");
         Play.Step(100);
-        request.AbortRequest(AssetDownloader.Instance);      // if it is still running
+        request.AbortRequest(AssetDownloader.Instance);      // would add an event if the request were still running
         Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Events);
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
@@ -373,7 +373,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void Paths_and_names_are_converted_correctly()
+    public void Asset_paths_are_converted_to_URLs_bundle_names_and_request_types()
     {
         Assert.Equal($"https://{DownloadFixture.Host}/{App.Version}/dev/toys/a%20b%3F.txt", AssetLocator.GetRemoteUri("toys/a b?.txt"));
         Assert.Equal(("Bundles/Android/x.unity3d", "Bundles/Android/x.unity3d"), (AssetLocator.GetBundlePath("x.unity3d"), AssetLocator.GetBundlePath("Bundles/Android/x.unity3d")));

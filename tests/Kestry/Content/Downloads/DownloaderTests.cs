@@ -55,7 +55,7 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void Yielded_requests_do_not_start_before_they_are_resumed()
+    public void Requests_made_after_YieldNewRequests_start_when_they_are_resumed()
     {
         downloader.YieldNewRequests();
         content.Start("a.txt");
@@ -117,7 +117,7 @@ public sealed class DownloaderTests : IDisposable
     {
         content.ResponseOverrides["a.txt"] = (call, response) => call.Method == "GET" && content.DownloadCalls.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : response;
         AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
-        second.OnFailed += _ => second.StartDownload();      // is restarted before the first request
+        second.OnFailed += _ => second.StartDownload();      // restarts the second request before the first one
         first.OnCompleted += _ =>
         {
             first.StartDownload();
@@ -167,7 +167,7 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void Pausing_cancels_all_requests_but_not_those_that_handlers_start_then()
+    public void Pausing_the_app_cancels_current_requests_but_not_those_started_by_their_handlers()
     {
         downloader.SetMaxConcurrentRequests(2);
         foreach (var name in "abc") BlockResponse($"{name}.txt");
@@ -212,7 +212,7 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void Bulk_request_needs_one_slot_even_for_files_in_the_queue()
+    public void Bulk_request_in_the_only_slot_can_load_files_that_are_also_queued()
     {
         downloader.SetMaxConcurrentRequests(1);
         BlockResponse("f.txt");
@@ -242,7 +242,7 @@ public sealed class DownloaderTests : IDisposable
         StepUntilIdle();
         Assert.Equal(expectedEvents, content.Events);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
-        bulk.Enqueue("d.txt");                               // allowed after a failure, since the request may be repeated
+        bulk.Enqueue("d.txt");                               // files can be added after a failure, because the request may be repeated
     }
 
     [Fact]

@@ -40,7 +40,7 @@ public sealed class ManifestTests : IDisposable
     }
 
     [Fact]
-    public void Server_entry_does_not_change_whether_the_local_file_exists()
+    public void Server_manifest_does_not_change_the_Exists_flag_of_local_entries()
     {
         content.Serve("drum.txt", "boom");
         content.LoadManifests();

@@ -11,7 +11,7 @@ public sealed class AgeGateConfigurationTests
     [InlineData("""{"DefaultAgeGateChallengeType": "Shape"}""", "", typeof(ShapeChallenge))]
     [InlineData("""{"DefaultAgeGateChallengeType": 5}""", "", typeof(ShapeChallenge))]
     [InlineData("""{"DefaultAgeGateChallengeType": "shape"}""", "", typeof(SequenceChallenge))]
-    [InlineData("""{"DefaultAgeGateChallengeType": "Age"}""", "", typeof(SequenceChallenge))]       // only code may request this type
+    [InlineData("""{"DefaultAgeGateChallengeType": "Age"}""", "", typeof(SequenceChallenge))]       // ignored: only code can request this type
     [InlineData("""{"DefaultAgeGateChallengeType": [], "MaximumAge": "old", "MinimumAge": {}}""", "", typeof(SequenceChallenge))]
     [InlineData("""{"Version": 1""" + Overrides + "}", "Room", typeof(ExitGateChallenge))]              // the last override for a location is used
     [InlineData("""{"Version": 1""" + Overrides + "}", "Hub", typeof(SequenceChallenge))]

@@ -56,7 +56,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
     {
         Play.Step();
         Play.StepUntil(static () => !FlowManager.Instance.IsBusy, seconds: 5);
-        Play.StepFor(0.15f);                                // no player taps faster
+        Play.StepFor(0.15f);                                // no player taps sooner after a view has opened
     }
 
     public AgeGateBuilder OpenGate(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string location = "", Action<AgeGateBuilder>? set = null)

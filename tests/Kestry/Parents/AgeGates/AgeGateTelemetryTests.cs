@@ -5,7 +5,7 @@ namespace Kestry.Tests.Parents.AgeGates;
 public sealed class AgeGateTelemetryTests
 {
     [Fact]
-    public void Gate_events_contain_the_properties_that_were_added_before()
+    public void Age_gate_events_contain_the_properties_set_with_AddProperty()
     {
         using var fixture = new AgeGateFixture();
         AgeGateTelemetry.SetListOfInstalledApps("Beach Days,Harbour");

@@ -15,7 +15,7 @@ public sealed class AgeGateTests
     [InlineData(Default, 2, "wrong right", "succeeded Success")]
     [InlineData(Default, 2, "wrong wrong", "failed Failed")]
     [InlineData(Default, 1, "wrong", "failed Failed")]
-    [InlineData(Default, 0, "wrong wrong", "failed Failed")]                  // the challenge's own limit
+    [InlineData(Default, 0, "wrong wrong", "failed Failed")]                  // 0 keeps the challenge's own limit of two attempts
     [InlineData(Default, 3, "wrong wrong right", "succeeded Success")]
     [InlineData(Default, 2, "12 close", "cancelled Cancelled")]
     [InlineData(AgeGateChallengeType.Sequence, 2, "wrong around", "cancelled Cancelled")]
@@ -77,7 +77,7 @@ public sealed class AgeGateTests
     [Theory]
     [InlineData(ExitShapeImage, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]
     [InlineData(ExitShapeImage, "", "^Tap the shirt with the [a-z]+\\.$")]
-    [InlineData(Default, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]          // set as default by remote configuration
+    [InlineData(Default, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]          // remote configuration sets ExitShapeImage as the default
     public void Exit_gate_question_is_one_sentence(AgeGateChallengeType type, string app, string expected)
     {
         using var fixture = new AgeGateFixture("""{"DefaultAgeGateChallengeType": "ExitShapeImage"}""");
@@ -99,7 +99,7 @@ public sealed class AgeGateTests
             shape.Color = colour;
             button.OnPointerEnter(new());
             button.OnPointerDown(new());
-            Assert.Equal(colour == Color.White, shape.Color == colour);      // black cannot get darker
+            Assert.Equal(colour == Color.White, shape.Color == colour);      // a black shape can't get darker, so it becomes lighter
             button.OnPointerExit(new());
             Assert.Equal(colour, shape.Color);
         }
@@ -131,7 +131,7 @@ public sealed class AgeGateTests
         fixture.Play.Hand.PressKey(Key.Backspace);
         Assert.Equal(answer[..2], AgeGateFixture.TextOf("Typed"));
         fixture.Play.Hand.Type(answer[2..]);
-        fixture.Perform("");                                         // while the result is shown
+        fixture.Perform("");                                         // waits while the result is shown
         Assert.Equal("opened succeeded Success", string.Join(" ", fixture.Results));
 
         fixture.OpenGate(Shape);
@@ -215,7 +215,7 @@ public sealed class AgeGateTests
     }
 
     [Fact]
-    public void Random_state_of_the_game_is_restored()
+    public void Age_gate_does_not_change_the_random_numbers_of_the_game()
     {
         using var fixture = new AgeGateFixture();
         Dice.Seed(7);
@@ -243,7 +243,7 @@ public sealed class AgeGateTests
         Assert.False(new AgeGateBuilder { FlowAction = "" }.ShowAgeGate());
         Assert.False(new AgeGateBuilder { FlowAction = "GO_NOWHERE" }.ShowAgeGate());
         FlowManager.Instance.TriggerAction("GO_TO_SHOP");
-        Assert.True(new AgeGateBuilder().ShowAgeGate());      // because the action is queued
+        Assert.True(new AgeGateBuilder().ShowAgeGate());      // the flow is busy, but this action is queued
         fixture.Settle();
         fixture.Settle();
         Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);

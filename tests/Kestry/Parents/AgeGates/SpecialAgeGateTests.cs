@@ -36,7 +36,7 @@ public sealed class SpecialAgeGateTests
     }
 
     [Fact]
-    public void Confirm_button_changes_only_while_the_age_is_complete()
+    public void Confirm_button_changes_its_sprite_some_time_after_an_age_was_entered()
     {
         using var fixture = New("""{"AgeEnteredDelay": 2}""");
         Clock.TimeScale = 0;                                  // the game below the gate is paused
@@ -54,7 +54,7 @@ public sealed class SpecialAgeGateTests
         fixture.Type("12");
         fixture.Play.StepFor(2.1f);
         Assert.NotEqual(initialSprite, ConfirmSprite);
-        fixture.Type("38");                                     // an age has three digits at most
+        fixture.Type("38");                                     // the 8 is ignored, because an age has at most three digits
         Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
         fixture.Play.Tap("Clear");
         fixture.Type("5");
@@ -88,7 +88,7 @@ public sealed class SpecialAgeGateTests
     public void Gate_in_the_scene_reports_its_result(string kind, string settings, string steps, string expected)
     {
         using var fixture = New();
-        Objects.New("Listens").Add<KUIEventSystem>();        // as in any app: the gate's UI blocks touches on objects behind it
+        Objects.New("Listens").Add<KUIEventSystem>();        // every app has one: it makes the gate's UI block touches on objects behind it
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
         var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
         fixture.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")
@@ -101,7 +101,7 @@ public sealed class SpecialAgeGateTests
     }
 
     [Theory, InlineData("GO_TO_AGE_GATE"), InlineData("GO_TO_OLD_GATE")]
-    public void SaveBirthYear_works_when_the_challenge_type_is_set_elsewhere(string flowAction)
+    public void SaveBirthYear_also_works_if_the_builder_does_not_set_the_challenge_type(string flowAction)
     {
         using var fixture = New("""{"DefaultAgeGateChallengeType": "BirthYear"}""");
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;

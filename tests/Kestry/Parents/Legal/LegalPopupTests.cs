@@ -50,7 +50,7 @@ public sealed class LegalPopupTests : IDisposable
         Settle();
     }
 
-    // Repeated, because one view opens the next.
+    // Waits several times, because each view can open another one.
     private void Settle()
     {
         for (int i = 0; i < 3; i++) _fixture.Settle();
@@ -85,7 +85,7 @@ public sealed class LegalPopupTests : IDisposable
     [InlineData("\"Enabled\": true")]
     [InlineData("\"Enabled\": true, \"MessageKey\": \"NOBODY_WROTE_THIS\"")]
     [InlineData("\"Enabled\": true, \"MessageKey\": [\"RATE_THIS_APP_MSG\"]")]
-    public void Next_view_opens_immediately_without_a_message(string document)
+    public void Next_view_opens_immediately_if_there_is_no_legal_message(string document)
     {
         Enter(document);
         Assert.Equal(("SHOP", 1), (AgeGateFixture.CurrentViewKey, _shopLoads));

@@ -17,7 +17,7 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory]
-    [InlineData(384, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 400, 100)]     // the original layout
+    [InlineData(384, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 400, 100)]     // the size and aspect ratio of the original layout
     [InlineData(384, 8 / 3f, RepositiontoResizeCamAxis.XAndY, 800, 100)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 800, 200)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XOnly, 800, 100)]
@@ -62,7 +62,7 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory]
-    [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // laid out for 4:3, shown on 16:9
+    [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // the layout was made for 4:3, and is shown on 16:9
     [InlineData("Left", "WidthOnly", 4 / 3f, 1, 128, 0)]
     [InlineData("Top", "HeightOnly", 1, 4 / 3f, 0, -128)]
     public void Object_is_scaled_and_moved_to_fit_another_aspect_ratio(string anchor, string type, float width, float height, float x, float y)

@@ -66,7 +66,7 @@ public sealed class FlowManagerTests
         Assert.Equal(("Meadow", "P"), (view.GetParameter("Page"), view.GetParameter("FROM")));
         fixture.Trigger("P");
         fixture.Settle();
-        fixture.Flow.TriggerAction("B", new() { ["Page"] = "Forest" });        // returns from there with another value
+        fixture.Flow.TriggerAction("B", new() { ["Page"] = "Forest" });        // returns to the same view with another value
         fixture.Settle();
         fixture.Trigger("P");
         fixture.Settle();
@@ -74,7 +74,7 @@ public sealed class FlowManagerTests
     }
 
     [Fact]
-    public void Objects_created_in_a_view_survive_its_popups_and_are_destroyed_with_it()
+    public void Objects_created_in_a_view_survive_popups_and_are_destroyed_with_the_view()
     {
         using var fixture = new FlowFixture().Launch();
         string[] names = ["Ball", "Kite"];
@@ -90,7 +90,7 @@ public sealed class FlowManagerTests
         Assert.All(names, static name => Assert.Null(Objects.Find(name)));
     }
 
-    /// <summary>Creates an object as soon as it wakes.</summary>
+    /// <summary>Creates an object while the view that contains this component wakes.</summary>
     public sealed class ObjectCreator : Component
     {
         protected override void OnWake() => Objects.New("Hoop");
@@ -211,7 +211,7 @@ public sealed class FlowManagerTests
         }
     }
 
-    /// <summary>Here the views and the flow graph are random as well, and some views are missing.</summary>
+    /// <summary>Unlike in the test above, the views and the flow graph are random as well, and some views are missing.</summary>
     [Fact]
     public void Random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
@@ -296,9 +296,9 @@ public sealed class FlowManagerTests
     public void Flow_does_not_wait_for_a_destroyed_view(string destroyed)
     {
         using var fixture = new FlowFixture().Launch();
-        if (destroyed == "A") fixture.TransitionFrames = 1000;  // never finishes losing focus
+        if (destroyed == "A") fixture.TransitionFrames = 1000;  // view A never finishes losing focus
         fixture.Trigger("P");
-        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // or never finishes opening
+        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // or, in the other case, view P never finishes opening
         fixture.Play.Step(10);
         Assert.True(fixture.Flow.IsBusy);
         Objects.Destroy(Objects.Find(destroyed));
@@ -338,7 +338,7 @@ public sealed class FlowManagerTests
         Assert.Contains(ViewStateId.Closing, observer.States);
     }
 
-    /// <summary>A view can also be replaced without being asked to close. A popup that covers it doesn't remove it.</summary>
+    /// <summary>A view is also removed if it is replaced without being asked to close, but not if a popup covers it.</summary>
     [Theory, InlineData("B", 1), InlineData("P B", 1), InlineData("A.reloading", 1), InlineData("P", 0), InlineData("P CLOSE", 0)]
     public void OnRemoved_is_called_once_when_a_view_closes_or_is_replaced(string actions, int timesRemoved)
     {

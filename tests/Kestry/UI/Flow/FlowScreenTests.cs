@@ -89,7 +89,10 @@ public sealed class FlowScreenTests
         public void Show() => TimesShown++;
     }
 
-    /// <summary>The loading screen disappears before the new view opens. It stays if another action starts in the meantime.</summary>
+    /// <summary>
+    /// The loading screen disappears before the new view opens. If another action starts before that, the loading screen stays until the view of this action is
+    /// loaded.
+    /// </summary>
     [Theory]
     [InlineData("", "cover, A close, B loaded, uncover, B open")]
     [InlineData("B", "cover, A close, B loaded, B close, B loaded, uncover, B open")]
@@ -102,7 +105,7 @@ public sealed class FlowScreenTests
         if (nestedAction.Length > 0) fixture.On("B loaded", nestedAction);
         fixture.Trigger("B");
         fixture.Settle();
-        // The old view closes before the loading screen appears, so that its closing animation is visible.
+        // The old view closes before the loading screen appears, so that the closing animation is visible.
         Assert.Equal(events.Replace("cover, A close", "A close, cover"), fixture.TakeEvents());
         Assert.False(fixture.Flow.LoadingScreen!.Object.ActiveSelf);
     }

@@ -11,7 +11,7 @@ public sealed class ReadyMadeViewTests
 
     [Theory]
     [InlineData("Rain", "Go\\nin", "Rain|Go\nin|"), InlineData("Rain", "", "||Rain"), InlineData(null, "Go in", "||Go in"), InlineData("", null, "||")]
-    public void DialogView_has_a_separate_label_for_a_title_or_message_alone(string? title, string? message, string shown)
+    public void DialogView_shows_a_title_or_message_alone_in_a_separate_label(string? title, string? message, string shown)
     {
         using var play = new Play();
         using var folder = new TestContent();

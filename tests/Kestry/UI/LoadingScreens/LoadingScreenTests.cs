@@ -40,8 +40,8 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // it appears, loops once and disappears, no matter how early it is hidden
-    [InlineData(5.5f, 6.5f)]                                 // it disappears immediately if it has already completed a loop
+    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // appears, loops once and disappears, however early it is hidden
+    [InlineData(5.5f, 6.5f)]                                 // has already completed a loop, so it disappears immediately
     public void Loading_screen_plays_at_least_one_loop_before_it_disappears(float hideAfter, float hidden)
     {
         var screen = Screen();
@@ -73,7 +73,7 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void Hiding_a_loading_screen_that_is_not_shown_still_calls_back()
+    public void Hide_calls_its_callback_even_if_the_loading_screen_is_not_shown()
     {
         var screen = Screen();
         for (int i = 0; i < 2; i++)

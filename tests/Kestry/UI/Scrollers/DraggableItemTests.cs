@@ -25,7 +25,7 @@ public sealed class DraggableItemTests : IDisposable
         var tray = CreateTray(isVertical);
         _play.Hand.Press(tray.Point(0));
         _play.Hand.Move(tray.Point(0, 29.9f));
-        Assert.Null(GetDraggedContainer(tray));              // the tolerance is 30
+        Assert.Null(GetDraggedContainer(tray));              // an item only leaves the tray after more than 30 pixels
         _play.Hand.Move(tray.Point(0, 31));
         var dragged = GetDraggedContainer(tray)!;
         _play.Hand.Move(tray.Point(-150, 200));
@@ -106,7 +106,7 @@ public sealed class DraggableItemTests : IDisposable
         var tray = CreateTray(isVertical, static list => list.HandleTouchesOutOfBounds = false);
         _play.Hand.Tap(tray.Point(0));
         Assert.Equal("tap2", tray.Recorder.TakeEvents());
-        _play.Hand.Tap(tray.Point(260));                     // part of an item that extends beyond the view
+        _play.Hand.Tap(tray.Point(260));                     // taps the part of an item that extends beyond the view
         Assert.Equal("", tray.Recorder.TakeEvents());
     }
 }

@@ -10,7 +10,7 @@ public sealed class RandomListTests : IDisposable
     private readonly Play _play = new();
     private Random _dice = new(0);
     private Tray<ScrollItemController> _tray = null!;
-    private float _halfLength;                               // of the view
+    private float _halfLength;                               // half the length of the view
     private int _createdItems;
 
     private ScrollItemController List => _tray.List;
@@ -46,7 +46,7 @@ public sealed class RandomListTests : IDisposable
             list.ScrollBehaviourType = (ScrollItemBehaviour)_dice.Next(3);
             (list.IsLoopable, list.SnapItems, list.FirstItemAtBegin, list.EvenlySpaceNonScrollable) = (_dice.Next(4) == 0, _dice.Next(4) == 0, _dice.Next(3) > 0, _dice.Next(3) > 0);
             list.SnapSpeed = _dice.Next(2) * 800;
-            list.FirstItemAtBegin |= list.IsLoopable;        // a short looping list that is arranged around its centre may extend beyond the view
+            list.FirstItemAtBegin |= list.IsLoopable;        // otherwise a short looping list would be arranged around its centre, and could extend beyond the view
         });
         for (int i = _dice.Next(25); i >= 0; i--) AddItem();
         Objects.DestroyNow(Items[0].Object);
@@ -157,7 +157,8 @@ public sealed class RandomListTests : IDisposable
             var visible = GetVisibleItems();
             var (_, from, to) = visible.Find(candidate => candidate.Item == item);
             if (Math.Min(to, _halfLength) - Math.Max(from, -_halfLength) > 12) return Tap((Math.Min(to, _halfLength) + Math.Max(from, -_halfLength)) / 2) == Items[item].ItemID;
-            float distance = Math.Min(_halfLength, 40 + drag % 12 * 10) * (List.IsLoopable || item > visible[0].Item ? 1 : -1); // longer drags if the shorter ones were not enough
+            // Each attempt drags farther than the one before.
+            float distance = Math.Min(_halfLength, 40 + drag % 12 * 10) * (List.IsLoopable || item > visible[0].Item ? 1 : -1);
             _play.Hand.Drag(_tray.Point(distance), _tray.Point(-distance));
             _play.Step(2);                                   // pause, so that the list does not continue to scroll
             _play.Hand.Move(_tray.Point(-distance));

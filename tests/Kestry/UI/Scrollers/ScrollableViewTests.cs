@@ -34,8 +34,8 @@ public sealed class ScrollableViewTests : IDisposable
     private static float GetScrolledDistance(ScrollableView view) => MathF.Round(Math.Abs(view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft()), 1);
 
     [Theory]
-    [InlineData(8, 0)]                                       // an unsteady finger
-    [InlineData(60, 40)]                                     // the first 20 only start the drag
+    [InlineData(8, 0)]                                       // too short for a drag, as with an unsteady finger
+    [InlineData(60, 40)]                                     // the first 20 pixels only start the drag
     [InlineData(-60, 0)]                                     // not beyond the beginning
     [InlineData(3000, 800)]                                  // not beyond the end
     public void Content_follows_the_touch_but_not_beyond_its_ends(float distance, float scrolled)
@@ -121,7 +121,7 @@ public sealed class ScrollableViewTests : IDisposable
         public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) => Moves += args is TouchPhase.Moved ? 1 : 0;
     }
 
-    /// <summary>Each view that opens raises the event of the camera manager, usually without a change of the size.</summary>
+    /// <summary>Each view that opens sets the size of the cameras, usually to the same value. The content must ignore the event that this raises.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Content_does_not_move_when_another_view_opens(bool endsWithScreen)
     {

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Touch.Scrolling;
 
 public sealed class ScrollingTests
 {
-    /// <summary>How the list is moved, and which items it shows afterwards.</summary>
+    /// <summary>The parameters are a movement of the list, and the items that are visible afterwards, with the position of the first one.</summary>
     [Theory]
     [InlineData("no movement", "0 1 2 3 4 @-195")]
     [InlineData("unsteady touch", "0 1 2 3 4 @-195")]
@@ -69,13 +69,13 @@ public sealed class ScrollingTests
         }
     }
 
-    /// <summary>What a touch does, and which events the list raises.</summary>
+    /// <summary>The parameters are what a touch does, and which events the list raises.</summary>
     [Theory]
     [InlineData("taps", "tap2")]
     [InlineData("is unsteady", "tap2")]
     [InlineData("scrolls", "finished")]
     [InlineData("scrolls there and back", "finished")]
-    [InlineData("scrolls beyond the end", "finished")]       // nothing moves there, but it is no tap either
+    [InlineData("scrolls beyond the end", "finished")]       // the list can't move any farther, but this is no tap either
     [InlineData("leaves the list sideways", "finished")]
     [InlineData("taps during another touch", "")]
     [InlineData("taps while the list is hidden", "")]
@@ -170,7 +170,7 @@ public sealed class ScrollingTests
     }
 
     [Theory]
-    [InlineData(2, 8, 0)]                                    // four items backwards instead of six forwards
+    [InlineData(2, 8, 0)]                                    // moves four items backwards instead of six forwards
     [InlineData(8, 2, 0)]
     [InlineData(0, -1, 9)]
     public void Looping_list_takes_the_shorter_way_to_an_item(int from, int to, int passed)
@@ -198,7 +198,7 @@ public sealed class ScrollingTests
         var tray = new Tray<ScrollItemController>(play);
         var camera = Camera.Main!;
         (camera.Orthographic, camera.Far) = (isOrthographic, 2000);
-        if (!isOrthographic) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));      // one pixel is still one unit
+        if (!isOrthographic) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));      // at this distance, one pixel is one unit, as in the orthographic view
         float before = tray.PositionOf(3)!.Value;
         play.Hand.Drag(tray.Point(100), tray.Point(-100));
         Assert.Equal(before - 200, tray.PositionOf(3)!.Value, 2f);
@@ -269,7 +269,7 @@ public sealed class ScrollingTests
         }
     }
 
-    [Theory, InlineData(true, "0 1 2 @-147.5"), InlineData(false, "0 1 2 @-195")]              // four gaps of 57.5, or the usual gaps of 10
+    [Theory, InlineData(true, "0 1 2 @-147.5"), InlineData(false, "0 1 2 @-195")]              // evenly spaced with four gaps of 57.5, or with the usual gaps of 10
     public void Short_list_does_not_scroll(bool isEvenlySpaced, string view)
     {
         using var play = new Play();
@@ -289,7 +289,7 @@ public sealed class ScrollingTests
         Assert.StartsWith("0 1 2 3 4 5 6 7 8 9 10 11", tray.View());
     }
 
-    /// <summary>The ends of a list can move with the edges of the screen.</summary>
+    /// <summary>The ends of a list can be attached to the edges of the screen, so the length of its view can change.</summary>
     [Fact]
     public void List_becomes_scrollable_when_its_view_shrinks()
     {
@@ -301,7 +301,9 @@ public sealed class ScrollingTests
         Assert.Equal(95, tray.PositionOf(3));
     }
 
-    /// <summary>The scale of the view, or only of the part that contains the items, is reduced or set to 0 for a while.</summary>
+    /// <summary>
+    /// For a while, the scale of the view is reduced or set to 0. With <paramref name="hasOwnParent"/>, only the part that contains the items is scaled.
+    /// </summary>
     [Theory, InlineData(0, true, false), InlineData(0, false, false), InlineData(0.5f, true, false), InlineData(0.5f, false, false), InlineData(0, true, true), InlineData(0.5f, false, true)]
     public void List_keeps_its_layout_while_its_view_is_scaled(float scale, bool firstItemAtBegin, bool hasOwnParent)
     {
@@ -349,7 +351,7 @@ public sealed class ScrollingTests
         Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Recorder.TakeEvents()));
     }
 
-    /// <summary>Another list may show the items later, or shows them already.</summary>
+    /// <summary>Another list may already show the items, or show them later.</summary>
     [Theory]
     [InlineData("list"), InlineData("view"), InlineData("list, while another one shows its items")]
     public void Items_survive_the_destruction_of_their_list(string destroyed)
@@ -415,7 +417,7 @@ public sealed class ScrollingTests
         foreach (var item in tray.List.ScrollData!.ComponentList) Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());           // activating a collider allocates some memory in the physics engine
         tray.Recorder.IsPaused = true;
         tray.List.ScrollLoop(1000, upward: true);
-        play.Step(2000);                                     // shows every item once
+        play.Step(2000);                                     // long enough to show every item once
         Assert.Equal(0, Play.AllocatedBytes(() => play.Step(60)));
     }
 

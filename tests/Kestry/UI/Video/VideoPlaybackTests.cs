@@ -128,7 +128,7 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         if (method == "key") _play.Hand.PressKey(Key.Escape);
         else
         {
-            _play.Hand.Tap(new(600, 400));                   // shows the button
+            _play.Hand.Tap(new(600, 400));                   // the first tap only shows the button for skipping
             _play.StepFor(0.5f);
             Assert.Equal("Ducks starts", Events);
             if (method == "button") _play.Tap("Skip");

@@ -32,7 +32,7 @@ public sealed class ButtonTests : IDisposable
     [Theory]
     [InlineData(0, "selected selected pressed released deselected deselected")]
     [InlineData(19, "selected selected pressed released deselected deselected")]
-    // At the drag threshold of 20 and above, the click event raises Released instead.
+    // From the drag threshold of 20 pixels on, Released is raised by the click event instead of the end of the touch.
     [InlineData(20, "selected selected pressed released deselected deselected")]
     [InlineData(150, "selected selected pressed released deselected deselected")]
     [InlineData(300, "selected selected pressed deselected deselected")]
@@ -99,7 +99,7 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
-    public void Touch_presses_nothing_when_another_event_system_takes_over()
+    public void Held_button_is_not_pressed_when_another_event_system_takes_over()
     {
         _button.ClickOnDrag = true;
         _stage.Hand.Press(On(0));

@@ -62,7 +62,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         Assert.Equal("Down Up Cancel", TakeEvents());
 
         _play.Hand.Press(Middle);
-        button.CancelButton();                               // as a list does when it starts to scroll
+        button.CancelButton();                               // a list calls this when it starts to scroll
         _play.Hand.Lift();
         Assert.Equal("Down Cancel", TakeEvents());
 
@@ -179,7 +179,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
         var spriteIds = new List<int> { toggle.AnimatedSprite!.SpriteId };
         _play.Hand.Tap(Middle);
         spriteIds.Add(toggle.AnimatedSprite.SpriteId);
-        _play.Hand.Press(Middle);                            // while held, it looks as if it were on
+        _play.Hand.Press(Middle);                            // while the toggle is held, it looks as if it were on
         spriteIds.Add(toggle.AnimatedSprite.SpriteId);
         _play.Hand.Move(Beside);
         _play.Hand.Lift();

@@ -16,7 +16,7 @@ public sealed class InputSystemTests
     [InlineData("+A +B back", "A")]
     [InlineData("+A +B on:A back", "B")]
     [InlineData("+A on:A on:A back", "D")]
-    // A system that was removed while another one was enabled is skipped.
+    // "back" skips a system that was removed in the meantime.
     [InlineData("+A +B -A back", "D")]
     [InlineData("+A +B +C -B -C", "A")]
     [InlineData("+A -A back back", "D")]
@@ -41,7 +41,7 @@ public sealed class InputSystemTests
     }
 
     [Fact]
-    public void Removing_a_refused_input_system_does_not_affect_the_registered_one()
+    public void Removing_a_refused_duplicate_does_not_affect_the_registered_input_system()
     {
         using var play = new Play().ExpectErrors();
         var enabledIds = new HashSet<string>();

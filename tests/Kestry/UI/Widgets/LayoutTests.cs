@@ -47,7 +47,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void Grid_cells_return_to_their_previous_width_with_their_container()
+    public void Grid_cells_shrink_with_their_container_and_regain_their_width()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();

@@ -5,7 +5,7 @@ namespace Kestry.Tests.UI.Widgets;
 public sealed class TextContentTests
 {
     [Fact]
-    public void Lines_become_texts_or_images_and_their_objects_are_reused()
+    public void Text_lines_become_text_or_image_objects_that_are_reused()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();

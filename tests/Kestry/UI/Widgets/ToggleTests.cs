@@ -78,7 +78,7 @@ public sealed class ToggleTests
 
         group.Object.SetActive(false);
         foreach (var part in (Toggle[])[first, added]) part.Object.SetActive(false);
-        foreach (var part in (Toggle[])[first, added]) part.Value = true;                   // the last change takes precedence, whatever was on before
+        foreach (var part in (Toggle[])[first, added]) part.Value = true;                   // the toggle that was switched on last stays on, whatever was on before
         foreach (var part in (SceneObject[])[group.Object, added.Object, first.Object]) part.SetActive(true);
         Assert.Equal([added], group.ActiveToggles);
     }

@@ -2,7 +2,10 @@ namespace Kestry.Tests.UI.Widgets;
 
 public sealed class TouchMarginTests
 {
-    /// <summary>Small controls also accept touches beside their edges. Because of that, a tap on another control once cleared the cloud storage.</summary>
+    /// <summary>
+    /// Small controls also accept touches beside their edges, but not on a neighbour. When they did, a tap on one control pressed the next one, and cleared the
+    /// cloud storage.
+    /// </summary>
     [Fact]
     public void Touch_on_a_control_does_not_press_its_neighbour()
     {

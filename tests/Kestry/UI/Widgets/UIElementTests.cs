@@ -90,7 +90,7 @@ public sealed class UIElementTests
     }
 
     [Theory]
-    // An easing that overshoots still stops at the target.
+    // The easing OutBack would overshoot, but the transition must not move past its target.
     [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_easeType": "OutBack" """, 100, 1)]
     [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_isRelative": true """, 130, 1)]
     [InlineData("ScaleTransitionAsset", """, "_target": [2, 2, 2]""", 30, 2)]

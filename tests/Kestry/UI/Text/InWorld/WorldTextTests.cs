@@ -64,7 +64,7 @@ public sealed class WorldTextTests : IDisposable
     }
 
     [Fact]
-    public void Tag_without_an_end_is_measured_as_text()
+    public void Angle_bracket_that_begins_no_tag_is_measured_as_text()
     {
         var sizes = new TextSizeCalculator(Label(200, 80, false));
         Assert.True(sizes.GetTextWidth("a < b") > sizes.GetTextWidth("a b"));
@@ -142,7 +142,7 @@ public sealed class WorldTextTests : IDisposable
         if (names.Length == 0)
         {
             _play.StepFor(1);
-            Assert.Equal(2, ends);                           // called immediately, and only once per call
+            Assert.Equal(2, ends);                           // without any text, each call of StartCredits ends immediately
             return;
         }
         _play.StepUntil(() => ends > 0);
