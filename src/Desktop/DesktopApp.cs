@@ -31,7 +31,7 @@ public sealed class DesktopApp
     /// <summary>Raised after each frame has been updated and drawn.</summary>
     public event Action? FrameEnded;
 
-    /// <param name="assemblies">Assemblies with types that the app's content uses, besides the program itself.</param>
+    /// <param name="assemblies">Assemblies that define types for the app's content. The assembly of the program itself is always included.</param>
     public DesktopApp(string[] arguments, params Assembly[] assemblies)
     {
         // Read and write numbers in the same way on every machine, whatever its language.
@@ -52,7 +52,7 @@ public sealed class DesktopApp
     }
 
     /// <summary>
-    /// Returns whether the same exception was thrown a moment ago. It is not printed again then, because many equal lines would hide its cause.
+    /// Returns whether the same exception was thrown a moment ago. Such repetitions are not printed, because the cause would be hard to find among equal lines.
     /// </summary>
     private bool IsRepeated(string trace)
     {
@@ -99,7 +99,7 @@ public sealed class DesktopApp
         }
         catch (NotSupportedException e)
         {
-            Console.Error.WriteLine(e.Message);             // there is no display
+            Console.Error.WriteLine(e.Message);             // for example because there is no display
             Environment.Exit(1);
             throw;
         }

@@ -33,7 +33,7 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // not a lock, but a folder in which nothing can be saved: so two instances can't overwrite anything
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder is not locked, but nothing can be saved in it, so two instances can't overwrite each other's save data
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");

@@ -10,8 +10,8 @@ namespace Desktop;
 /// <remarks>After loading, memory that only loading needed is returned to the system.</remarks>
 internal static unsafe class SystemMemory
 {
-    // The memory mappings at the last call of ReleaseCode. Only mappings that existed then as well are released: a newer one may be temporary, and its
-    // addresses may contain something else by the time they are released.
+    // The memory mappings at the last call of ReleaseCode. The next call only releases mappings that already existed at that time. A newer mapping may be
+    // temporary: by the time of its release, its addresses may contain something else.
     private static HashSet<string> lastMappings = [];
 
     public static void Keep()

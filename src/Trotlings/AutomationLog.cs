@@ -18,7 +18,7 @@ namespace Trotlings;
 /// "way Bench": position on the screen that has to be touched to walk to an object, and the remaining metres.
 /// "read Title": the text or the image that an object shows.
 /// "things all": the props in the player's room, with their world positions.
-/// "lies Crate1": the world position of the prop that a proxy has loaded, in metres to the right, up and away.
+/// "lies Crate1": the world position of the prop that the proxy with this name has loaded, in metres to the right, up and away.
 /// Screen positions and sizes are fractions of the size of the screen. Positions are measured from its upper left corner.
 /// </summary>
 internal sealed class AutomationLog
@@ -63,7 +63,7 @@ internal sealed class AutomationLog
         else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // A state is null while it is changing. Nothing is printed then.
+    // Prints nothing while the state is null, because it is still changing.
     private void WriteIfChanged(string name, string? state)
     {
         if (state is null || states.GetValueOrDefault(name) == state) return;
@@ -97,7 +97,7 @@ internal sealed class AutomationLog
     }
 
     /// <summary>
-    /// Returns the first active object with this name. Several objects can have the same name, and those that were already taken are inactive.
+    /// Returns the first active object with this name. Objects that were already taken are inactive, and may have the same name.
     /// </summary>
     private static Transform? FindBelow(Transform parent, string name)
     {

@@ -13,7 +13,7 @@ internal readonly record struct Click(int Button, bool IsDown, Vector2 Position)
 /// </summary>
 internal static class Clicks
 {
-    private const int MaxWaiting = 8;                       // further clicks are dropped, or all clicks during a very long frame would take effect after it
+    private const int MaxWaiting = 8;                       // further clicks are dropped; otherwise, all clicks during a very long frame would take effect after that frame
 
     private static readonly ConcurrentQueue<Click> waiting = new();
 

@@ -144,7 +144,7 @@ internal sealed class BatchRenderer
     /// <summary>Draws the image of a stage with post-processing to an area of the current target.</summary>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
-        const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; only the image below the first and above the second is blurred, which halves the work
+        const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; the image is only blurred below the first height and above the second, which halves the work
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableColorBlend();

@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // metres; at distances where the visible height is more than twice this, characters have fewer triangles
+    private const float LowDetailHalfHeight = 3.6f;         // metres; characters have fewer triangles at distances where the camera's view is more than twice this high
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 
@@ -24,7 +24,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet;
     private Instance[] instances = [];
-    private int copyCount, copyFrame;                       // number of copies to draw, and the frame that they belong to; further entries of the list only keep their buffers for reuse
+    private int copyCount, copyFrame;                       // number of entries of "copies" to draw, and the frame that they belong to; the other entries only keep their buffers for reuse
 
     public int Draws => batchRenderer.Draws;
     public int Triangles => batchRenderer.Triangles;
@@ -131,7 +131,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
         if (lighting is not null) sharpness.AddFrame(Clock.UnscaledDelta);
         float resolution = quality.Resolution * sharpness.Scale;
-        // With a target of its own, the camera replaces everything that earlier cameras have drawn. So only use one if it clears that area anyway.
+        // The image of a separate target replaces everything that earlier cameras have drawn in the area. So only use one if the camera clears the area anyway.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
@@ -198,7 +198,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.DisableScissorTest();
     }
 
-    /// <summary>Draws the UI that is in front of all cameras, and whose positions are pixels of the screen.</summary>
+    /// <summary>Draws UI that doesn't belong to a camera, over the images of all cameras. Its positions are in screen pixels.</summary>
     private void DrawOverlays()
     {
         var size = Display.Main.RenderingSize;

@@ -117,14 +117,14 @@ internal sealed class Shadows
         return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && distance < 200 ? ray.At(distance) : ray.At(16);
     }
 
-    /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved. Checking all of them is cheaper than events.</summary>
+    /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved. This is cheaper than an event for each change.</summary>
     private int HashStaticRenderers(SightCutout? cutout)
     {
         int hash = 0;
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            var bounds = renderer.WorldBounds;              // this also notices whether the object has moved, which HasStaticShadow depends on
+            var bounds = renderer.WorldBounds;              // reading WorldBounds also detects whether the object has moved, which HasStaticShadow depends on
             if (!renderer.HasStaticShadow) continue;
             if (cutout is { } current && current.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);

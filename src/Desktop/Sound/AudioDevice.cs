@@ -16,8 +16,8 @@ namespace Desktop;
 public sealed unsafe class AudioDevice : IDisposable
 {
     private const double ResponseTimeout = 0.5;                                                 // seconds; if the device requests no samples for this long, the game continues without it
-    private const double MaxLead = 1;                                                           // seconds of sound that a real device can request in advance
-    private const double MaxSpeed = 1.01;                                                       // relative to the clock of the computer, from which that of the device always differs a little; after hours, this can add up to seconds
+    private const double MaxLead = 1;                                                           // seconds of sound that a real device can request in advance; a device that requests more is closed
+    private const double MaxSpeed = 1.01;                                                       // maximum speed relative to the computer's clock; the device's clock always differs a little, which can add up to seconds after hours
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
     private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request until the device is reopened; a sound server can have two seconds of sound in its buffer before it requests more
@@ -57,7 +57,7 @@ public sealed unsafe class AudioDevice : IDisposable
         while (!stopEvent.Wait(retryDelay));
     }
 
-    /// <summary>Plays until the device stops requesting samples. For example, a sound server that was restarted no longer has the old connection.</summary>
+    /// <summary>Plays until the device stops requesting samples, for example because the sound server was restarted and the connection to it is lost.</summary>
     /// <returns>Whether the device has requested any samples.</returns>
     private bool PlayWhileResponding()
     {
@@ -77,15 +77,18 @@ public sealed unsafe class AudioDevice : IDisposable
         do previousSamples = Interlocked.Read(ref requestedSamples);
         while (!stopEvent.Wait(MaxCallbackGap) && Interlocked.Read(ref requestedSamples) != previousSamples);
         Raylib.UnloadAudioStream(stream);
-        // On Linux, the library's thread can wait forever for a sound server that has ended, and closing the device waits for this thread. Signals end its
-        // wait.
+        // Closing the device waits for the library's thread. On Linux, this thread can wait forever for a sound server that has ended, so interrupt it with
+        // signals.
         using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(WindowSizeSignal, static _ => { }) : null;
         using var interruptTimer = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstRetryDelay, FirstRetryDelay);
         Raylib.CloseAudioDevice();
         return previousSamples != firstSamples;
     }
 
-    /// <summary>The sound library of Linux prints dozens of lines for each device that it can't find, with every attempt. The first ones are enough.</summary>
+    /// <summary>
+    /// Turns off the error messages of Linux's sound library. Each attempt to open a device prints dozens of lines for each device that the library can't
+    /// find. The messages of the first attempt are enough.
+    /// </summary>
     private static void SilenceLibraryErrors()
     {
         var setErrorHandler = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
@@ -96,7 +99,8 @@ public sealed unsafe class AudioDevice : IDisposable
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
     /// <summary>
-    /// Makes the library's thread check whether it should stop. Finds this thread by its name, which it has inherited from the thread of this class.
+    /// Sends a signal to the library's thread, which then checks whether it should stop. The library's thread was created by the thread of this class, and has
+    /// inherited its name. So the signal goes to all threads with this name.
     /// </summary>
     private static void Interrupt()
     {
@@ -117,7 +121,7 @@ public sealed unsafe class AudioDevice : IDisposable
         (openedAt, samplesWhenOpened) = (Clock.RealTime, Interlocked.Read(ref requestedSamples));
         (lastSamples, lastRequestTime) = (samplesWhenOpened, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
-        if (isOpen) return;                                 // the device was reopened, so CheckDevice is already called in each frame
+        if (isOpen) return;                                 // the device was opened before, so CheckDevice is already called in each frame
 
         isOpen = true;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
@@ -169,9 +173,9 @@ public sealed unsafe class AudioDevice : IDisposable
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // the device responds again, but until CheckDevice notices this, the frames still advance the sounds
+            else span.Clear();                              // CheckDevice has not noticed yet that the device responds again, so each frame still advances the playback positions
         }
-        catch (Exception e)                                 // from an audio filter; it must not end the program
+        catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {
             span.Clear();
             Log.WarnOnce($"A moment of sound was skipped: {e.Message}");

@@ -13,10 +13,10 @@ internal static partial class ScreenSleep
 
     private static bool isPrevented;
     private static uint assertion;                          // macOS: the ID of the request to keep the monitor awake
-    private static nint connection;                         // Linux: the connection to the desktop, which keeps the monitor awake as long as this is open
+    private static nint connection;                         // Linux: a connection to the desktop, which keeps the monitor awake until this connection is closed
     private static Task pendingRequest = Task.CompletedTask;
 
-    /// <summary>Can be called in every frame, because the system only receives changes.</summary>
+    /// <summary>Can be called in every frame: the system is only notified if the value has changed.</summary>
     public static void Prevent(bool prevent)
     {
         if (prevent != isPrevented) Change(prevent);
@@ -54,7 +54,7 @@ internal static partial class ScreenSleep
         if (!prevent || !NativeLibrary.TryLoad(DBus, out _) || (connection = dbus_bus_get_private(0, 0)) == 0) return;
         dbus_connection_set_exit_on_disconnect(connection, 0);
         nint call = dbus_message_new_method_call("org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", "Inhibit");
-        byte* iterator = stackalloc byte[128];              // memory for an iterator of the library, which needs less than this in all of its versions
+        byte* iterator = stackalloc byte[128];              // memory for an iterator of the library; in all versions of the library, the iterator is smaller than this
         dbus_message_iter_init_append(call, iterator);
         foreach (var argument in (ReadOnlySpan<string>)[App.ProductName, "film"])
         {

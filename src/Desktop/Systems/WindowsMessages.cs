@@ -36,8 +36,8 @@ internal static unsafe partial class WindowsMessages
             _ => null
         };
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)lParam, (short)(lParam >> 16))));
-        // Disable the gesture that replaces a right click by a resting finger. With it, Windows would only report the finger when it moves, and then as the
-        // right mouse button.
+        // Disable the gesture that turns a resting finger into a right click. While it is enabled, Windows doesn't report a touch until the finger moves, and
+        // then reports the right mouse button.
         if (message == QueryGestures) return NoPressAndHold;
         if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // the program may be terminated as soon as this method returns
         return CallWindowProc(originalProcedure, window, message, wParam, lParam);

@@ -12,13 +12,13 @@ namespace Desktop.Drawing;
 internal static unsafe partial class Gpu
 {
     private const int TextureSlots = 12;
-    private const int ManyReleased = 20;                    // if more resources than this are released in one frame, a stage or a view was unloaded
+    private const int ManyReleased = 20;                    // if more resources than this are released in one frame, a stage or a view was unloaded, so free memory is returned to the system
     private const double CheckInterval = 20;                // seconds between two searches for textures that are no longer drawn
-    private const double MinReleaseInterval = 2;            // seconds between two releases of program code
+    private const double MinReleaseInterval = 2;            // minimum seconds between two calls of SystemMemory.ReleaseCode
     private const uint ReadTarget = 0x8CA8, DrawTarget = 0x8CA9;
 
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> released = new();
-    // The next two are null except on Linux: only there are drivers that render in software, for which these functions exist.
+    // "flush" and "setTextureImage" are meant for drivers that render in software, which only exist on Linux. On other systems, both functions are null.
     private static readonly delegate* unmanaged<void> flush = (delegate* unmanaged<void>)Find("glFlush");
     private static readonly delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void> setTextureImage =
         (delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void>)Find("glTexImage2D");
@@ -50,7 +50,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Waits until the background task has released its program code. The task uses the addresses of native libraries, so none can be unloaded at that time.
+    /// Waits until the background task that releases program code has ended. This task uses the addresses of native libraries, so no library may be unloaded
+    /// while it is running.
     /// </summary>
     public static void EndWindow() => codeRelease.Wait();
 
@@ -71,14 +72,14 @@ internal static unsafe partial class Gpu
         }
         if (Clock.UnscaledTime < nextCheck) return;
         nextCheck = Clock.UnscaledTime + CheckInterval;
-        // By now, all objects of a new stage or view have been drawn, so the driver no longer needs the compiler for their shaders.
+        // By now, all objects of a new stage or view have been drawn. So all of their shaders are compiled, and the code of the compiler can be released.
         if (hasLoaded) hasLoaded = !ReleaseCodeInBackground();
         if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
     /// <summary>
-    /// Releases program code that is not in use. Does nothing and returns false if the last release was too recent: only code that was already loaded at the
-    /// last release can be released now.
+    /// Releases the memory of program code that was only needed for loading. Does nothing and returns false if the last call was too recent: code is only
+    /// released if it was already loaded at the last call, because newer code may be in memory only temporarily.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {
@@ -100,7 +101,10 @@ internal static unsafe partial class Gpu
         activeSlot = -1;
     }
 
-    /// <summary>Call this before creating or changing a texture. This binds the texture to slot 0, so those in the other slots stay bound.</summary>
+    /// <summary>
+    /// Call this before creating or changing a texture, which binds it to the active slot. This method activates slot 0, so the textures in the other slots
+    /// stay bound.
+    /// </summary>
     public static void BeginLoading()
     {
         Rlgl.ActiveTextureSlot(activeSlot = 0);
@@ -115,8 +119,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Makes the driver begin with the draw calls so far. If it renders in software, it then fills pixels on other threads while the next draw calls are
-    /// prepared. Otherwise it would first wait for all vertices of the frame.
+    /// Makes the driver begin with the draw calls so far. A driver that renders in software then fills pixels on other threads while the next draw calls are
+    /// prepared. Without this call, it would first wait for all vertices of the frame.
     /// </summary>
     public static void Flush()
     {

@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>Position and tint of one copy of a mesh. Each of the three rows is multiplied with a point (x, y, z, 1).</summary>
+/// <summary>Transform and tint of one copy of a mesh. X, Y and Z are the rows of a matrix, which is multiplied with a point (x, y, z, 1).</summary>
 [StructLayout(LayoutKind.Sequential)]
 internal struct Instance
 {
@@ -246,7 +246,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     }
 }
 
-/// <summary>The positions of mesh copies in GPU memory. Each change creates a new buffer, because the GPU may still be reading the last one.</summary>
+/// <summary>The positions of mesh copies in GPU memory. Each change creates a new buffer, because the GPU may still be reading the previous one.</summary>
 internal sealed unsafe class InstanceBuffer
 {
     public uint Id { get; private set; }
