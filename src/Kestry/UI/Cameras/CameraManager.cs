@@ -70,8 +70,8 @@ public sealed class CameraManager : Component
     public SceneCameraSetup? CameraSetup { get; set; }
 
     /// <summary>
-    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded. The newest camera is used until it is
-    /// unregistered. Then the one before is used again, such as that of the view below a closed popup.
+    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded. The newest camera is used. When it is
+    /// unregistered, for example because a popup has closed, the previous camera with that name is used again.
     /// </summary>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {

@@ -24,7 +24,8 @@ public sealed class SceneCameraSetup : SettingsAsset
     }
 
     /// <summary>
-    /// Sets the size for the current view again. Called after the window was resized, because this only fits the cameras to the new aspect ratio.
+    /// Sets the size for the current view again. When the window is resized, <see cref="CameraManager"/> first fits the cameras to the new aspect ratio,
+    /// without regard to the view.
     /// </summary>
     internal void ReapplySize()
     {

@@ -59,8 +59,8 @@ public sealed class DialogBuilder
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
     /// <summary>
-    /// Returns the flow parameters for the dialog's view. Through them, the dialog raises the events of this builder, so handlers can still be added while the
-    /// dialog is open.
+    /// Returns the flow parameters for the dialog's view. They contain callbacks that raise the events of this builder, so handlers can still be added while
+    /// the dialog is open.
     /// </summary>
     public Dictionary<string, object?> CreateFlowParameters()
     {

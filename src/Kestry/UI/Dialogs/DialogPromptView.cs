@@ -10,7 +10,7 @@ public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
     private const float MaxPhoneSize = 6;                   // display diagonal in inches
-    private const float VerticalMargin = 32;                // above and below the panel, because the close button extends beyond its edge
+    private const float VerticalMargin = 32;                // free space above and below the panel, because the close button extends beyond the panel's edge
     private const float UnreachableCloseButtonScale = 1.25f; // without internet, the close button is larger, because it is the only button that still works
     private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
@@ -79,7 +79,7 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // The dialog had opened another view, and the player has closed that view again. This answers the question, so the dialog can close as well.
+        // The player has returned from another view that the dialog had opened. This counts as an answer, so the dialog closes as well.
         if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
@@ -89,7 +89,7 @@ public class DialogPromptView : KUIView
         RaiseClosed();
     }
 
-    /// <summary>Raises the closed event if this has not happened yet, because another view has replaced the dialog without closing it first.</summary>
+    /// <summary>Raises the closed event if the dialog was destroyed without being closed first, because another view has replaced it.</summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
@@ -188,7 +188,7 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The container can also hold content that was added to the builder. An empty message would leave a blank line above this content, so it is hidden.
+        // The container stays visible if it also holds content that was added to the builder. An empty message is hidden, because it would leave a blank line.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
         SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message
@@ -219,8 +219,8 @@ public class DialogPromptView : KUIView
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
     /// <summary>
-    /// Calls the handler and then closes the dialog. If the handler has already closed it or navigated to another view, this method closes nothing, because it
-    /// would be the wrong view.
+    /// Calls the handler and then closes the dialog, unless the handler has already closed it or navigated to another view. In that case, closing the top view
+    /// would close the wrong one.
     /// </summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {

@@ -76,7 +76,7 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // If there is no flow manager, only this scene was started, to preview the view. Nothing else would call this method then.
+        // Without a flow manager, nothing else calls OnViewLoaded. This is the case if only the scene of this view was started, to preview the view.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 

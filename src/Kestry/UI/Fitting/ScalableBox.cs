@@ -9,7 +9,7 @@ public class ScalableBox : Component
     [Authored] public SceneObject? LeftPiece;
     [Authored] public SceneObject? MiddlePiece;
     [Authored] public SceneObject? RightPiece;
-    /// <summary>The position for the end piece that moves, at the edge of the middle piece.</summary>
+    /// <summary>Marks the edge of the middle piece. The right or the left piece is moved there, depending on <see cref="IsExpendingRight"/>.</summary>
     [Authored] public Transform? ExpendAnchor;
     [Authored] public bool IsExpendingRight = true;
     /// <summary>If false, the texture of the middle piece is repeated instead.</summary>
@@ -20,7 +20,7 @@ public class ScalableBox : Component
 
     protected override void OnStart()
     {
-        if (_middleSize > 0) return;                         // UpdateBoxSize was already called
+        if (_middleSize > 0) return;                         // UpdateBoxSize was already called, and has measured the pieces
         Measure();
         if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
     }

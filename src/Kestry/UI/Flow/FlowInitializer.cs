@@ -81,7 +81,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
-        // Only the button lets the app continue to start. So a tap beside the dialog must not close it, or the player would see an empty window.
+        // The app doesn't continue to start until the button is pressed. If a tap beside the dialog closed it, the player would be left with an empty window.
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;

@@ -26,7 +26,7 @@ public sealed partial class FlowManager
     private LoadingScreen? _loadingScreen;
     private int _loadingScreenUsers;
     private bool _isHidingLoadingScreen;
-    private readonly HashSet<string> _failedViews = [];      // views that could not be shown, since the last time that a view was displayed
+    private readonly HashSet<string> _failedViews = [];      // views that could not be shown; cleared when a view is displayed
 
     /// <summary>For each view on the stack, true if it is a popup that dims everything behind it.</summary>
     public List<bool> OverlayStack { get; } = [];
@@ -137,7 +137,7 @@ public sealed partial class FlowManager
             }
             if (isNew)
             {
-                transition.IsRunning = false;                // so that OnViewLoaded can trigger the next action
+                transition.IsRunning = false;                // before OnViewLoaded is called, so that this method can trigger the next action
                 Call(top, () => top.OnViewLoaded(viewParameters));
             }
             if (action.Loading) yield return HideLoadingScreen();
@@ -153,7 +153,7 @@ public sealed partial class FlowManager
         }
         finally
         {
-            transition.IsRunning = false;                    // even after an exception, or the flow would refuse all further actions
+            transition.IsRunning = false;                    // also after an exception; otherwise, the flow would refuse all further actions
             AllowTouches();
         }
     }
@@ -178,7 +178,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // from now on, an action can come from a tap on the previous view, so it is not queued any more
+            transition.LoadingScene = null;                  // from now on, an action may come from a tap on the previous view instead of the new scene, so it is not queued any more
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }

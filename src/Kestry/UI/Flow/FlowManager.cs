@@ -13,9 +13,9 @@ public interface IConfirmationDialog
 }
 
 /// <summary>
-/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, all views that it removes or covers close or lose focus,
-/// each with its own transition. Then the next view is loaded and opens. When the flow calls a method of a view, that method may complete such a step, or
-/// trigger the next action, before it returns.
+/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, the action closes the views that it removes, or takes
+/// focus from the view that it covers. Each of these views can play a transition. Then the next view is loaded and opens. When the flow calls a method of a
+/// view, the view may already finish its transition, or trigger the next action, before the method returns.
 /// </summary>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
@@ -23,7 +23,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>An action that was triggered while another one was running. If <c>ViewNode</c> is set, the action only runs in that view.</summary>
     private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
 
-    private readonly List<View> _viewStack = [];             // the last one is on top
+    private readonly List<View> _viewStack = [];             // the last view is on top
     private readonly List<QueuedAction> _queuedActions = [];
 
     private CloudSyncListener? _cloudSyncListener;

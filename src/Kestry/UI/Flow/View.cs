@@ -168,7 +168,7 @@ public class View : SubjectObserver
 
     protected virtual void OnViewClosed()
     {
-        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced this one while it was closing, and OnReplaced has called OnRemoved
+        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced this one while it was closing; in that case, OnReplaced has already called OnRemoved
         Enter(ViewStateId.Closed);
         CallComponents(static component => component.OnViewClosed());
         EndContext();

@@ -17,7 +17,7 @@ public class AspectRatioTransform : Component
 
     protected override void OnWake()
     {
-        CameraManager.Init();                                // creates the manager, which raises the event
+        CameraManager.Init();                                // creates the camera manager, which raises the event below
         CameraManager.OnOrthograpicCameraSizeChanged += RescaleIfAspectChanged;
         if (_rescaleOnAwake) Rescale();
     }
@@ -32,7 +32,7 @@ public class AspectRatioTransform : Component
     }
 
     /// <summary>
-    /// Does nothing before the first call of <see cref="Rescale"/>. If <c>_rescaleOnAwake</c> is false, other code decides when to make that call.
+    /// Does nothing until <see cref="Rescale"/> has been called once. If <c>_rescaleOnAwake</c> is false, this first call is left to other code.
     /// </summary>
     private void RescaleIfAspectChanged()
     {
@@ -56,7 +56,7 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // Applies to all ratios from the minimum upwards. If the minimum and the maximum are equal, it only applies to ratios above them.
+                // Applies to all ratios from the minimum upwards. If the minimum and the maximum are equal, this ratio itself is excluded.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

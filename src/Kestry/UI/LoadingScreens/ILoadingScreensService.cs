@@ -13,9 +13,15 @@ public interface ILoadingScreen
 /// <summary>Shows a loading screen while the player travels from one location to another.</summary>
 public interface ILoadingScreensService
 {
-    /// <summary>Raised when the loading screen is hidden and its scene is unloaded. If none was shown, raised immediately, with null.</summary>
+    /// <summary>
+    /// Raised when the loading screen is hidden and its scene is unloaded. If no loading screen was shown, the event is raised immediately, and the screen is
+    /// null.
+    /// </summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
-    /// <summary>Raised when the loading screen covers the display. If there is none to show, raised with null, so that handlers don't wait forever.</summary>
+    /// <summary>
+    /// Raised when the loading screen covers the display. If there is no loading screen to show, the event is raised anyway, so that handlers don't wait
+    /// forever. The screen is null in that case.
+    /// </summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
     /// <summary>True from the call that shows a loading screen until its scene is unloaded again.</summary>
     bool IsScreenUp { get; }

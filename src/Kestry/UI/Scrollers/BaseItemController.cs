@@ -18,15 +18,15 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // These fields are authored instead of their properties. Copying a list reads all authored members, and the properties would create objects in the
-    // template.
+    // Authored as fields, because copying a list reads all authored members of the template. Reading the properties CenterPoint and ItemContainersParent would
+    // create missing objects in the template.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list can find the copied containers and empty them, before it creates its own
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list also refers to the containers that were copied with it, and can destroy them before it creates its own
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
@@ -249,7 +249,7 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>Adjusts the number of containers to the number of items.</summary>
-    /// <param name="count">The new number of containers, or -1 to keep the current one. Ignored if the number of items requires a change anyway.</param>
+    /// <param name="count">The new number of containers, or -1 to keep the current one. Only applied if the current number already suits the items.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;

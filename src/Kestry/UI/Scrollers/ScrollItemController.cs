@@ -19,8 +19,8 @@ public class ScrollItemController : BaseItemController
     private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // so that a notification doesn't allocate memory
 
     private ScrollBehaviour? _behaviour;
-    private float _lastClippingDistance, _layoutViewLength;  // both can change, because the clipping points can move with the edges of the screen
-    private int _unreportedItem = -1;                        // during a new layout, the item that was selected before: selecting it again is not reported
+    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; they change when the clipping points move with the edges of the screen
+    private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
@@ -260,7 +260,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // nothing new is selected: a new layout has selected its first container, or the same item as before
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, observers are not notified if its first container or the same item as before is selected
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 

@@ -115,8 +115,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     }
 
     /// <summary>
-    /// Returns whether the touch is far enough from its start to begin scrolling. While it scrolls, this is no longer checked, so it can also return to its
-    /// start.
+    /// Returns whether the touch is far enough from its start to begin scrolling. Not called any more once the list scrolls, so the touch can then return to
+    /// its start without ending the scroll.
     /// </summary>
     private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 

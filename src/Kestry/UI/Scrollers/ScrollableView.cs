@@ -34,7 +34,7 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // how much shorter the window was made at both ends, and the screen edge for which this was calculated
+    private float _clippedBefore, _clippedAfter, _clippedAt; // how much ClipBoxToScreen has shortened the window at its beginning and its end, and the ScreenEdge at that time
     private readonly Fling _fling = new();
     private int? _touchId;
 

@@ -17,7 +17,7 @@ public class KUIText : Text, ICanvasElement
     private string _defaultValue = "";
     private Font? _previousFont;
     private bool _hasDefaults, _hasLocaleFont, _requiresReformating;
-    private ILocalizationService? _service;                  // set while this text handles the service's LocaleUpdated event
+    private ILocalizationService? _service;                  // the service whose LocaleUpdated event this text handles, or null
 
     // ---- Text ----
 

@@ -133,7 +133,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // The flag is still set if a handler of Released has hidden the button, because no click event has followed that would have reset it.
+        // The flag is still set if a handler of Released has hidden the button. In that case, the button has not received the click event that resets the flag.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         _pointerDownPosition = e.Position;

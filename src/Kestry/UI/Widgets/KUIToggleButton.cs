@@ -44,7 +44,7 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var colorsFromView = _backgroundColors;              // base.OnWake() replaces them, but a view may already have applied its style while the toggle was inactive
+        var colorsFromView = _backgroundColors;              // a view may already have applied the colours of its style while the toggle was inactive; base.OnWake() would replace them
         base.OnWake();
         _backgroundColors = colorsFromView;
     }

@@ -13,7 +13,9 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
     public bool AreLimitItemsCentered { get; set; } = controller.AreLimitItemsCentered;
     /// <summary>Minimum speed of a swipe, in world units per second.</summary>
     public float VelocityThreshold { get; set; } = controller.VelocityThreshold;
-    /// <summary>Minimum length of a slow drag to the next item, as a fraction of <see cref="ScrollItemController.GetSelectedItemSpace"/>.</summary>
+    /// <summary>
+    /// A slow drag of at least this length moves the list to the next item. Given as a fraction of <see cref="ScrollItemController.GetSelectedItemSpace"/>.
+    /// </summary>
     public float ScrollThreshold { get; set => field = value <= 0 ? MinScrollThreshold : Math.Min(value, MaxScrollThreshold); } = controller.ScrollThreshold;
 
     public override bool OnScrollTouchStart(ScrollTouchController touch)

@@ -99,7 +99,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             {
                 if (along > 0) MoveUpwards(position);
                 else MoveDownwards(position);
-                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // even if the list can't move because it is at its end: the touch doesn't count as a tap
+                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // also if the list is at its end and can't move: the drag must not count as a tap
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
@@ -184,7 +184,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             int half = ItemCount / 2, distance = Math.Abs(difference);
             if (difference > 0) Direction = distance <= half ? 1 : -1;
             else if (distance < ItemCount - half) Direction = -1;
-            else if (distance > half) Direction = 1;               // otherwise the item is equally far away in both directions, so the current direction is kept
+            else if (distance > half) Direction = 1;               // if both directions are equally long, the current direction is kept
         }
     }
 
@@ -223,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list has left the selected item for a full turn, and will stop when it returns to the item
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list is making a full turn and has now left the target item, so it stops when it reaches this item again
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
@@ -317,7 +317,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>
-    /// Moves the containers back to the end of the list. The touch can move on, but the list only follows it again when the touch turns back.
+    /// Moves the containers back if the list was dragged beyond its end. After that, the list only follows the touch again when the touch turns back.
     /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {

@@ -33,7 +33,7 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
     [Authored] public TransformType Type { get; set; } = TransformType.All;
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>Receives the touch events as well, and can refuse a touch.</summary>
+    /// <summary>Another object that also receives the touch events, and can refuse a touch.</summary>
     [Authored] public ITouchable? DraggableObject { get; set; }
     [Authored] public AudioClip? SfxTouchBegin { get; set; }
     [Authored] public AudioClip? SfxTouchEnd { get; set; }

@@ -4,7 +4,7 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Extends the example by a separate camera for the trays, a table on which items can be dropped, and rolling credits.</summary>
+/// <summary>Extends the example with a separate camera for the trays, a table on which items can be dropped, and rolling credits.</summary>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;
@@ -12,7 +12,7 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
     [Authored] private BaseItemController? _tray = null;
     [Authored] private Transform? _table = null;
     [Authored] private Credits? _roll = null;
-    /// <summary>Surrounds the text with the name of the last item that was touched.</summary>
+    /// <summary>A box around the text that shows the name of the last touched item.</summary>
     [Authored] private ScalableBox? _box = null;
 
     private const float BoxMargins = 120;                    // sum of the margins on both sides of the text

@@ -25,7 +25,7 @@ public class TextArea : Component
     /// <summary>Defines the width of the lines.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copy of the area also refers to its copied lines, and can destroy them
+    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copied area also refers to the lines that were copied with it, and can destroy them
     private float _indent, _advance;
 
     [Authored] public string Text { get; protected set; } = "";
@@ -40,7 +40,7 @@ public class TextArea : Component
 
     protected override void OnWake()
     {
-        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder, which shows in the content where the text will be
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder that marks the position of the text in the content; each word gets its own label
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
         if (Text.Length == 0) LoadDefaultText();             // other code may already have set a text
         Build();

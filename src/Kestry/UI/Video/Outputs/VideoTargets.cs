@@ -36,7 +36,7 @@ public sealed class CameraVideoTarget : VideoTarget
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
-    private Vector2? _originalSize;                          // the area into which each video is fitted; the current size is that of the previous video
+    private Vector2? _originalSize;                          // original size of the texture, into which each video is fitted; null before the first video
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }

@@ -151,7 +151,7 @@ public class VideoPlayerView : View
     }
 
     /// <summary>
-    /// Allows the player to skip the video if it was now watched often enough. This can't wait for the end of the video, because a looping one never ends.
+    /// Allows the player to skip the video if it has been watched often enough. This is checked after each loop, because a looping video never ends.
     /// </summary>
     private void OnPlaybackLooped(VideoResource? resource)
     {
@@ -181,13 +181,13 @@ public class VideoPlayerView : View
     }
 
     /// <summary>
-    /// Returns to the view below, unless the caller opens another view. The caller's callbacks run after those of this view, so give them time to do this
-    /// first.
+    /// Returns to the view below, unless a callback of the caller opens another view. Waits for a frame first, because these callbacks run after those of this
+    /// view.
     /// </summary>
     private IEnumerator CloseUnlessNavigated()
     {
         do yield return null;
-        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // a dialog may cover this view, for example
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // also waits while another view, such as a dialog, covers this one
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 

@@ -11,7 +11,10 @@ public class VideoView : View
     }
 
     [Authored] public VideoResource? Resource;
-    /// <summary>Key of the action after the video. Must be defined for all views, because the view that plays the video is usually still open then.</summary>
+    /// <summary>
+    /// Key of the action that is triggered after the video. At that time, the view that plays the video is usually still open, so the flow graph must define
+    /// the action for all views.
+    /// </summary>
     [Authored] public string FlowActionOnClosed = "";
     /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
     [Authored] private bool _isShownOnce = false;

@@ -239,7 +239,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // Observers can call these methods with the arguments of OnNotify. They return true if this button has sent the notification about the event in their name.
+    // An observer can pass the arguments of OnNotify to these methods. IsFired, for example, returns true if this button has reported ButtonFire.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;

@@ -146,7 +146,7 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide was completed, not stopped; resizing the window may have moved its target in the meantime
+        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide was completed instead of stopped; set the target again, because resizing the window may have moved it in the meantime
         CurrentAnimation = null;
         Guard.CallEach(PanelAnimationComplete, handler => handler(IsHidden));
     }

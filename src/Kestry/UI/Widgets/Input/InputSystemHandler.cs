@@ -53,9 +53,7 @@ public static class InputSystemHandler
     private static bool CanRegister(IInputSystemController controller) =>
         !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
 
-    /// <summary>
-    /// Removes a controller. Does nothing if the controller was never registered because another one already had its ID: that one stays registered.
-    /// </summary>
+    /// <summary>Removes a controller. If a different controller is registered under the same ID, that one stays registered.</summary>
     public static void DeregisterSystem(IInputSystemController controller)
     {
         if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);

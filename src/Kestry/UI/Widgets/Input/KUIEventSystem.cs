@@ -12,8 +12,8 @@ public class KUIEventSystem : EventSystem
     public static void SetSelected(SceneObject? selected) => Current?.Select(selected);
 
     /// <summary>
-    /// Despite its name, returns half of the length in world units that a length on the display has, for a camera with the given orthographic size. Returns 0
-    /// if the density of the display is unknown.
+    /// Converts a length on the display to world units, for a camera with the given orthographic size. Despite the method's name, the result is not in pixels,
+    /// and it is only half of the actual length. Returns 0 if the density of the display is unknown.
     /// </summary>
     public static float InchesToPixels(float orthographicSize, float inches)
     {
