@@ -22,7 +22,7 @@ internal sealed class Batch
 
     /// <summary>
     /// The material to draw with. Several images can share a custom material, so each batch draws with its own copy, which contains the batch's texture.
-    /// If the custom material already contains this texture, it is used directly.
+    /// No copy is needed if the custom material already contains this texture.
     /// </summary>
     public Material Drawn
     {

@@ -47,7 +47,8 @@ public class Canvas : Renderer
     }
 
     /// <summary>
-    /// The camera that draws the canvas, and that casts the rays of pointers onto it. Ignored by an overlay canvas. Null after the camera was destroyed.
+    /// The camera that draws the canvas, and from which rays are cast to find the graphics under a pointer. Ignored by an overlay canvas. Null after the
+    /// camera was destroyed.
     /// </summary>
     [Authored] public Camera? Camera
     {
@@ -72,10 +73,10 @@ public class Canvas : Renderer
 
     protected LayoutRect? Rect => HasOwner ? Transform as LayoutRect : null;
 
-    /// <summary>The outermost canvas around this one, or this one itself. Its mode and its camera apply to all canvases inside it.</summary>
+    /// <summary>The outermost canvas that contains this one, or this canvas if it is not nested. Its mode and camera apply to all canvases inside it.</summary>
     public Canvas Root => Transform.Parent?.Object.InParents<Canvas>()?.Root ?? this;
 
-    /// <summary>Screen pixels per canvas unit. Text is rasterized at the size at which it appears on the screen.</summary>
+    /// <summary>Screen pixels per canvas unit. Text is rasterized at this resolution.</summary>
     public float PixelsPerUnit
     {
         get
@@ -86,7 +87,7 @@ public class Canvas : Renderer
             if (root.Camera is not { } camera) return 1;
             float pixels = scale * camera.PixelsPerUnitAt(Transform.Position);
             if (camera.Orthographic) return pixels;
-            // Round to steps of the square root of 2: otherwise all text would be rasterized again in each frame while the camera approaches.
+            // Round to a power of the square root of 2. Otherwise all text would be rasterized again in each frame in which the camera moves closer.
             return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(pixels, 1e-6f)) * 2) / 2);
         }
     }
@@ -114,7 +115,8 @@ public class Canvas : Renderer
 
     /// <summary>
     /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like
-    /// any other UI element. Inactive canvases are skipped: a canvas in a template may still be moved into another canvas, which then determines its size.
+    /// any other UI element. Inactive canvases are skipped. For example, a canvas in a template can still be moved into another canvas, which then determines
+    /// its size.
     /// </summary>
     internal void FitToScreen()
     {

@@ -109,7 +109,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
     /// <summary>Detects graphics that move. Text that has just stopped moving is drawn once more, aligned to whole pixels.</summary>
     private void DetectMovement()
     {
-        // A movement of the whole canvas also increases the version of each graphic in it, but needs no new mesh. So the version of the canvas is subtracted.
+        // Moving the whole canvas also increases the version of each graphic in it, but needs no new mesh. So the version of the canvas is subtracted first.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -125,8 +125,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. Where only these borders overlap, the order of drawing doesn't matter, so they are left out of the
-        // rectangles.
+        // Sprites have a transparent border of one pixel. Where only these borders overlap, the order of drawing doesn't matter, so the borders are left out of
+        // the rectangles.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);
@@ -153,7 +153,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
         if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
-        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // this corner of the canvas is aligned to a pixel
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // lower left corner of the canvas, where a pixel begins
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
     }

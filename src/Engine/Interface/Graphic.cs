@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Base class of everything that a canvas draws within a rectangle. <see cref="Color"/> is the colour of the graphic itself; controls fade
-/// <see cref="Tint"/> on top of it to show their state.
+/// Base class of everything that a canvas draws within a rectangle. <see cref="Color"/> is the colour of the graphic itself. Controls show their state by
+/// fading <see cref="Tint"/>, which is multiplied by this colour.
 /// </summary>
 public abstract class Graphic : Component, ILayoutSource
 {
@@ -30,8 +30,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. Copying a graphic also sets the colour of the copy, which makes this true. So this field is copied, too,
-    /// after the colour.
+    /// True if content or code has set the colour. When a graphic is copied, this value is copied after the colour. Otherwise it would always be true for the
+    /// copy, because copying the colour sets it.
     /// </summary>
     [Authored] private protected bool HasColor;
 
@@ -66,7 +66,7 @@ public abstract class Graphic : Component, ILayoutSource
 
     public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" has no layout rectangle, which every Graphic needs.");
 
-    /// <summary>The canvas that draws this graphic.</summary>
+    /// <summary>The nearest canvas above this graphic, which draws it. Null if there is none.</summary>
     public Canvas? Canvas => Object.InParents<Canvas>();
 
     public virtual Texture? Texture => null;

@@ -11,7 +11,7 @@ public class Image : Graphic
 
     [Authored] public virtual Sprite? Sprite { get; set => Change(ref field, value); }
 
-    /// <summary>Replaces the sprite until it is set to null. Used to show the states of a control.</summary>
+    /// <summary>If set, this sprite is drawn instead of <see cref="Sprite"/>. Used to show the states of a control.</summary>
     public virtual Sprite? OverrideSprite { get; set => Change(ref field, value); }
 
     [Authored] public virtual bool PreserveAspect

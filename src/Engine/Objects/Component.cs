@@ -21,7 +21,7 @@ public abstract class Component : EngineObject
     /// <summary>False until the loader or the copier attaches the component to an object. Its fields may already be set before that.</summary>
     internal bool HasOwner => owner is not null;
 
-    /// <summary>False in templates, and while the component is being loaded. If true, setting a value is a change in the running game.</summary>
+    /// <summary>False in templates, and while the component is being loaded. Controls then accept any value, and don't call their listeners.</summary>
     internal bool IsInScene => owner is { IsTemplate: false };
 
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} is not attached to an object yet.");

@@ -4,8 +4,8 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Base class of all that can be destroyed: scene objects, components, assets. A reference to a destroyed object equals null, but still works as a key in a
-/// dictionary.
+/// Base class of everything that can be destroyed: scene objects, components, assets. A reference to a destroyed object equals null, but still works as a key
+/// in a dictionary.
 /// </summary>
 public abstract class EngineObject
 {

@@ -136,8 +136,8 @@ internal sealed class Members
 }
 
 /// <summary>
-/// A record that is saved and copied in another form than the one it is used in. <see cref="OnBeforeSerialize"/> updates the authored fields before they
-/// are written or copied. <see cref="OnAfterDeserialize"/> restores the record from these fields after they were read.
+/// A record whose stored form differs from the form that code works with. The authored fields are the stored form. <see cref="OnBeforeSerialize"/> updates
+/// these fields before they are written or copied. <see cref="OnAfterDeserialize"/> restores the record from them after they were read.
 /// </summary>
 public interface IAuthoredForm
 {

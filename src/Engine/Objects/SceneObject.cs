@@ -24,7 +24,7 @@ private bool? isInUI;                                   // null while it is unkn
         }
     }
 
-    /// <summary>The scene that contains this object. Objects that are kept across scenes have a scene of their own, templates have none.</summary>
+    /// <summary>The scene that contains this object. Null for templates. All objects that are kept across scenes belong to one separate scene.</summary>
     public Scene? Scene => scene;
     /// <summary>True for objects that only serve to be copied, and while the loader creates an object. Templates never wake.</summary>
     public bool IsTemplate { get; private set; }
@@ -48,13 +48,15 @@ private bool? isInUI;                                   // null while it is unkn
     /// <summary>True if the object keeps running while the game is paused.</summary>
     internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsInUI;
 
-    /// <summary>Makes the object use unscaled time wherever it is. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.</summary>
+    /// <summary>
+    /// Makes the object use unscaled time even if it is not part of the UI. Its children are not affected: see <see cref="UnscaledTimeAttribute"/>.
+    /// </summary>
     public bool IsAlwaysUnscaled { get; set; }
 
     private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
     /// <summary>
-    /// An object on a canvas belongs to the UI if its canvas does. A canvas can also be in the world, or contain a minigame below the UI.
+    /// An object on a canvas belongs to the UI if its canvas does. Some canvases don't: they are in the world, or contain a minigame that the UI covers.
     /// </summary>
     private bool IsPartOfUI()
     {
@@ -264,8 +266,8 @@ private bool? isInUI;                                   // null while it is unkn
     }
 
     /// <remarks>
-    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. If this changes the entry at the current index, the loop
-    /// handles the new entry next. It may call a component twice, which does no harm. A loop ends if a callback activates or deactivates this object.
+    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. If another entry is at the current index afterwards, it is
+    /// handled next. This may call a component twice, which does no harm. A loop ends if a callback activates or deactivates this object.
     /// </remarks>
     internal void Apply()
     {

@@ -162,7 +162,7 @@ public class Transform : Component
     /// <summary>Set to true by each change of the position, rotation or scale in the world. Code that watches this property resets it.</summary>
     public bool HasChanged { get; set; } = true;
 
-    /// <summary>Counts the changes of the position, rotation or scale in the world, for code that must not reset the shared flag.</summary>
+    /// <summary>Counts the changes of the position, rotation or scale in the world, for code that must not reset <see cref="HasChanged"/>.</summary>
     public int Version { get; private set; }
 
     /// <summary>Raised within each call that changes the position, rotation or scale in the world, for code that keeps a list of moved objects.</summary>
@@ -317,7 +317,7 @@ public class Transform : Component
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // the next access to the position then throws an exception
+        isStale = isInverseStale = true;                    // so that the next access to the position throws an exception
     }
 
     internal void LeaveParent()

@@ -63,7 +63,10 @@ public sealed class MeshCollider : Collider
     private (Mesh, int, Matrix4x4)[] GetParts() =>
         [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, MatrixOf(part.Transform)))];
 
-    /// <summary>Calculated from local values only, so that the result is exactly the same for all copies of a model.</summary>
+    /// <summary>
+    /// Returns the matrix from a part of the model to this collider. It is calculated from local values only, so that all copies of
+    /// a model have exactly the same matrix.
+    /// </summary>
     private Matrix4x4 MatrixOf(Transform part)
     {
         var matrix = Matrix4x4.Identity;

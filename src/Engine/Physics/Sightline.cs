@@ -19,7 +19,10 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
         return isCut;
     }
 
-    /// <summary>Computes the shape of a mesh in advance, for callers that check the line only once.</summary>
+    /// <summary>
+    /// Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every frame. Otherwise its first result may
+    /// wrongly be false, because the shape is not ready yet.
+    /// </summary>
     public static void Prepare(MeshRenderer renderer)
     {
         if (renderer.DrawnMesh is { } mesh) MeshShape.Of(mesh);

@@ -6,7 +6,7 @@ public enum FullScreenMode { Exclusive, FullScreenWindow, MaximizedWindow, Windo
 /// <summary>Size and depth of one of the buffers that a frame is rendered to.</summary>
 public readonly record struct RenderBuffer(Vector2 Size, int BitsPerPixel);
 
-/// <summary>The properties of a display. The window keeps those of the main one up to date; tests set what they need.</summary>
+/// <summary>The properties of a display. The window keeps the properties of the main display up to date. Tests set the values that they need.</summary>
 public sealed class Display
 {
     static Display() => Statics.Resetting += static () => All = [new()];

@@ -15,12 +15,12 @@ public class Material : Asset
 
     private static readonly int mainTexture = PropertyId("_MainTex"), color = PropertyId("_Color");
 
-    /// <summary>Default material of the toy world, where all colours are stored in the meshes.</summary>
+    /// <summary>Default material of models whose colours are stored in their meshes.</summary>
     public static readonly Material Toy = new() { Name = "Toy" };
 
     private Shader shader;
     private Value[] values;
-    private Dictionary<int, Value>? previousValues;         // values for earlier shaders; restored if a later shader has the same property
+    private Dictionary<int, Value>? previousValues;         // set while another shader was used; restored if a later shader has the same property
     private SortedSet<string>? keywords;
     private int? queue;
 

@@ -11,7 +11,10 @@ public class Mesh : Asset
     public Vector3[] Vertices { get; set { field = value; Apply(); } } = [];
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
     public Color32[] Colors { get; set { field = value; Apply(); } } = [];
-    /// <summary>Texture coordinates. Models store surface type and dye slot in the second set; the fourth contains smoothed normals for outlines.</summary>
+    /// <summary>
+    /// Texture coordinates. In the second set, models store the type of the surface, and which of the shader's dye colours it has. The fourth set contains
+    /// smoothed normals for outlines.
+    /// </summary>
     public Vector2[] Uv { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv2 { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv3 { get; set { field = value; Apply(); } } = [];

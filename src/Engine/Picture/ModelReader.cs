@@ -196,8 +196,8 @@ internal static class ModelReader
             result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
         return [result];
 
-        // Converts the colours of models from other tools, which have one for each material instead of vertex colours. Their texture coordinates start at the
-        // top, and are flipped.
+        // Converts the colours of models from other tools, which store one colour for each material instead of vertex colours. Also flips their texture
+        // coordinates, which start at the top.
         void UseMaterialColor(MeshPrimitive part, int count)
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;

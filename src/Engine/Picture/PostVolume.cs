@@ -37,7 +37,7 @@ public sealed class PostVolume : Component
     }
 }
 
-/// <summary>Makes the camera on the same object use the volumes of some layers.</summary>
+/// <summary>Makes the camera on the same object use the post-processing volumes on some layers.</summary>
 public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;

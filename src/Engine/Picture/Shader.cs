@@ -43,26 +43,26 @@ public sealed class Shader : Asset
 
     private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
 
-    /// <summary>Felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.</summary>
+    /// <summary>Draws felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.</summary>
     public static readonly Shader Toy = Define("Toy", false,
         new("_Coat", Color.White), new("_Mane", Color.White), new("_Cloth", Color.White),
         new("_TilingTex"), new("_TilingColor", Color.White), new("_ColorRampTex"), new("_RampTex"),
         new("_PulseEnabled", 0), new("_GlowIntensity", 0), new("_WhiteRatio", 0));
-    /// <summary>A texture without lighting.</summary>
+    /// <summary>Draws a texture without lighting.</summary>
     public static readonly Shader Flat = Define("KestrySprite/UnlitBlendColor", true);
     public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, top, bottom);
     public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, top, bottom);
     public static readonly Shader Text = Define("Text", true);
     public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
     public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
-    /// <summary>Additive blending: brightens the background.</summary>
+    /// <summary>Draws with additive blending, which brightens the background.</summary>
     public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
     public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
     public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
     public static readonly Shader Grayscale = Define("Grayscale", true,
         new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
-    /// <summary>Only visible where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
+    /// <summary>Draws only where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
@@ -70,6 +70,6 @@ public sealed class Shader : Asset
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
-    /// <summary>A texture that can flash white.</summary>
+    /// <summary>Draws a texture that can flash white.</summary>
     public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));
 }

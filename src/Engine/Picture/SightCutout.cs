@@ -17,7 +17,7 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
 {
     private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole, because it would break them apart
     private const float MinTargetDistance = 0.5f;           // metres; objects closer to the target than this are beside it, not in front of it
-    // An object on a stem is at most this wide, in metres, and at least this many times as high as wide.
+    // A collider counts as a stem if its width in metres is below the first value, and its height divided by its width is above the second value.
     private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
     // Metres. All parts of an object on a stem fade together, even if they are this far above or below the line of sight.
     private const float StemVerticalMargin = 4;

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A mesh that is deformed by bones. The bones are objects with the names that are stored in the mesh, below the nearest parent that contains them. Manes and
-/// clothes are attached below a body, and follow the bones of this body. Without a body they keep their shape.
+/// A mesh that is deformed by bones. The mesh contains the names of its bones. The bones are the objects with these names below the nearest parent that
+/// contains them. Manes and clothes are attached below a body, and follow the bones of this body. Without a body they keep their shape.
 /// </summary>
 public sealed class SkinnedRenderer : Renderer
 {

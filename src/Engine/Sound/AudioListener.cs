@@ -29,7 +29,7 @@ public sealed class AudioListener : Component
         var offset = position - listener.Transform.Position;
         float distance = offset.Length();
         float volume = distance <= near ? 1 : distance >= far ? 0 : (far - distance) / (far - near);
-        // Constant-power panning. The factor 0.8 keeps a sound from the side audible on both sides.
+        // Constant-power panning. Because of the factor 0.8, a sound that comes from one side is also audible on the other side.
         float pan = distance < 1e-4f ? 0 : 0.8f * Vector3.Dot(offset, listener.Transform.Right) / distance;
         return (volume * MathF.Sqrt(1 - pan), volume * MathF.Sqrt(1 + pan));
     }

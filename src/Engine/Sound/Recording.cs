@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>The decoded content of a clip: 16-bit samples, or silence. Of a long one, only the beginning is kept. The rest is decoded while it plays.</summary>
+/// <summary>
+/// The decoded content of a clip: 16-bit samples, or silence. Only the beginning of a long clip is kept in memory. The rest is decoded while the clip plays.
+/// </summary>
 public sealed class Recording
 {
     public static readonly Recording Empty = Silence(0, 1, AudioClock.SampleRate);

@@ -72,7 +72,10 @@ internal sealed class VideoPresenter(VideoPlayer player)
         Vector3 Corner(Vector2 viewportPosition) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(viewportPosition, distance))).XY(), distance);
     }
 
-    /// <summary>Returns a layer that this camera draws. The layer of the camera itself is preferred, because other cameras often don't draw it.</summary>
+    /// <summary>
+    /// Returns a layer that this camera draws. The layer of the camera itself is preferred: other cameras often don't draw it, so they don't show the
+    /// video.
+    /// </summary>
     private static int LayerFor(Camera camera)
     {
         if (camera.CullingMask.Has(camera.Object.Layer)) return camera.Object.Layer;

@@ -43,7 +43,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     private void Set(int to, bool notify)
     {
-        // While the object is being loaded, the value may be set before the options.
+        // While the object is being loaded, the value may be set before the options, so it can't be limited yet.
         if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);
         if (to == value) return;
         value = to;

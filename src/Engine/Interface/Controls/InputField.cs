@@ -57,7 +57,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         else BeginEditing();
     }
 
-    /// <summary>While the player is typing, the left and right arrow keys move the caret and not the selection.</summary>
+    /// <summary>While the player is typing, the left and right arrow keys move the caret, and don't select another control.</summary>
     public override void OnMove(MoveEvent e)
     {
         if (!isEditing || e.Direction is MoveDirection.Up or MoveDirection.Down) base.OnMove(e);

@@ -21,7 +21,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual bool Horizontal { get; set; } = true;
     [Authored] public virtual bool Vertical { get; set; } = true;
     [Authored] public virtual ScrollMovement Movement { get; set; } = ScrollMovement.Elastic;
-    /// <summary>About how many seconds elastic content takes to spring back from beyond its end.</summary>
+    /// <summary>Approximate time that elastic content takes to spring back after it was dragged too far, in seconds.</summary>
     [Authored] public virtual float Elasticity { get; set; } = 0.1f;
     /// <summary>True if the content keeps moving after a drag.</summary>
     [Authored] public virtual bool Inertia { get; set; } = true;
@@ -159,7 +159,9 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private static float RubberBand(float over, float viewSize) =>
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
-    /// <summary>Returns the offset that moves the content back to its end, if this step would move it too far. Otherwise returns zero.</summary>
+    /// <summary>
+    /// If the content would be beyond its end after a step, returns the offset that moves it from there back to the end. Otherwise returns zero.
+    /// </summary>
     private Vector2 Overshoot(Vector2 step)
     {
         var (content, view) = (Bounds, View.Rect);

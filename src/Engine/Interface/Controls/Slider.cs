@@ -7,7 +7,9 @@ internal static class SlideDirections
     public static int Axis(this SlideDirection direction) => direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
     public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
 
-    /// <summary>Anchors a handle or a fill to a part of its parent along one axis. Both ends are between 0 and 1.</summary>
+    /// <summary>
+    /// Anchors a handle or a fill to a part of its parent along one axis. The part is given by its start and its end, as fractions of the parent's size.
+    /// </summary>
     public static void Span(this LayoutRect rect, int axis, float from, float to)
     {
         var (min, max) = (rect.AnchorMin, rect.AnchorMax);
@@ -50,7 +52,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void Set(float to, bool notify)
     {
         if (float.IsNaN(to)) return;
-        if (IsInScene) to = ClampToRange(to);                  // while the object is being loaded, the value may be set before the limits
+        if (IsInScene) to = ClampToRange(to);                  // while the object is being loaded, the limits may not be set yet
         if (value == to) return;
         value = to;
         ShowValue();

@@ -73,7 +73,8 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 }
 
 /// <summary>
-/// Allows only one of its toggles to be on at a time. If <see cref="AllowAllOff"/> is false, this toggle can only be switched off by switching on another one.
+/// Allows only one of its toggles to be on at a time. If <see cref="AllowAllOff"/> is false, the toggle that is on can only be switched off by switching on
+/// another one.
 /// </summary>
 public class ToggleGroup : Component
 {
@@ -86,8 +87,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. Code can switch on a toggle before the toggles are enabled and register with the group. In that case, a toggle
-    /// that is on in the content is switched off when it registers.
+    /// The toggle that was switched on last. While it is on, toggles that register with the group later are switched off. So if code switches on a toggle
+    /// before all toggles are enabled, this toggle stays on, even if another one is on in the content.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

@@ -46,7 +46,7 @@ public record struct RayResult(
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // If this element is a child of the other object, such as its label, it only covers that object if it belongs to a control of its own.
+        // A child of the other object only covers that object if the child belongs to a separate control. The label of a button, for example, doesn't cover it.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);

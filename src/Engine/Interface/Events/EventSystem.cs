@@ -41,7 +41,7 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        before?.Module.CancelPointers();                              // last, because an event handler may disable this component again
+        before?.Module.CancelPointers();                              // called last, because an event handler may disable this component again
     }
 
     protected internal override void OnStart()
@@ -57,7 +57,7 @@ public class EventSystem : Component
         if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
     }
 
-    /// <summary>Runs after all <c>Update</c> calls, so that components that read touches directly handle them first.</summary>
+    /// <summary>Runs after all <c>Update</c> calls. So components that check for touches in <c>Update</c> handle a touch before the UI does.</summary>
     internal static void Step() => Current?.Process();
 
     protected virtual void Process()
@@ -103,7 +103,8 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        // Insertion sort, because List.Sort needs a consistent order: canvases are compared by their sorting order, but other objects by their distance.
+        // Insertion sort, because List.Sort needs a consistent order. This order can be inconsistent: two canvases are compared by their sorting order, but
+        // other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
             for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }

@@ -2,8 +2,9 @@ namespace Engine;
 
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. If a parent of the pressed object handles drags, the pressed object
-/// receives PointerUp as soon as a drag begins, and no PointerClick. A drag ends with Drop, EndDrag, PointerUp and PointerClick.
+/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. A drag ends with Drop and EndDrag. If the pressed object handles the drag
+/// itself, PointerUp and PointerClick follow. If a parent handles the drag, the pressed object receives PointerUp as soon as the drag begins, and no
+/// PointerClick.
 /// </remarks>
 public class InputModule : Component
 {
@@ -54,7 +55,7 @@ public class InputModule : Component
     private void ProcessTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        // Ignore a touch that has begun on another object.
+        // Ignore a touch that has begun on an object in front of the UI, or that was cancelled.
         if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
@@ -68,7 +69,7 @@ public class InputModule : Component
 
     private void ProcessMouse(EventSystem system)
     {
-        // Without a mouse, the mouse position is (0, 0). Wait until the mouse is moved or pressed, or a pointer would hover over the corner of the screen.
+        // Without a mouse, the mouse position is (0, 0). Wait until it is moved or pressed. Otherwise a pointer would hover over the corner of the screen.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
         var pointer = PointerOf(system, MouseId);
@@ -184,7 +185,8 @@ public class InputModule : Component
         if (isCanceled)
         {
             e.EligibleForClick = false;
-            Hover(e, null);                                  // sends exit events first, because some controls treat a release inside them as a tap
+            // Send the exit events first, because some controls treat a release as a tap if the pointer is still inside.
+            Hover(e, null);
         }
         if (e.Dragging)
         {

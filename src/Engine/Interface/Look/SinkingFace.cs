@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Makes the face of a control sink into its seat while the control is pressed. While the control is disabled, the face looks like undyed wool. The dye is
-/// the file name of two sprites: the face in "Sprites/Interface/SHAPE" and the seat in "Sprites/Interface/SHAPESeat", where SHAPE is <see cref="Shape"/>.
+/// Makes the face of a control sink into its seat while the control is pressed. While the control is disabled, the face looks like undyed wool. The face shows
+/// the sprite "Sprites/Interface/SHAPE/DYE", and the seat shows "Sprites/Interface/SHAPESeat/DYE". SHAPE and DYE stand for the values of <see cref="Shape"/>
+/// and <see cref="Dye"/>.
 /// </summary>
 public class SinkingFace : Component
 {

@@ -47,12 +47,12 @@ public class Stitches : Graphic
             into.AddTriangle(first, first + 2, first + 3);
         }
 
-        // Returns the point and the direction at a distance along the outline, clockwise. Each quarter of the outline is the previous one, rotated.
+        // Returns the point and the direction at a distance along the outline, clockwise. Each pass of the loop handles one edge and the corner after it.
         (Vector2 Position, Vector2 Direction) PointAt(float distance)
         {
             var side = straight;
             Vector2 forwards = Vector2.UnitX, outwards = Vector2.UnitY;
-            distance += side.X + arc / 2 + side.Y;                          // distance 0 is a quarter of the outline after the middle of the upper left corner
+            distance += side.X + arc / 2 + side.Y;                          // start a quarter of the outline after the middle of the upper left corner
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
                 float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;

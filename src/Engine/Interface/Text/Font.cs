@@ -30,7 +30,8 @@ public sealed class Font : Asset
     public Texture Texture => GlyphAtlas.Shared.Texture;
 
     /// <summary>
-    /// The language of the displayed texts, such as "ja" or "zh-Hant". Chinese, Japanese and Korean share characters, but write them differently.
+    /// The language of the displayed texts, such as "ja" or "zh-Hant". Chinese, Japanese and Korean share characters, but write them differently, so the
+    /// font for these characters depends on the language.
     /// </summary>
     public static string Language { get => SystemFonts.Language; set => SystemFonts.Language = value; }
 

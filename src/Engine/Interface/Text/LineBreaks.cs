@@ -43,7 +43,9 @@ public static unsafe class LineBreaks
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
-    /// <summary>Finds Thai words with the ICU library, which .NET also needs. The function names of this library contain its version number.</summary>
+    /// <summary>
+    /// Finds Thai words with the ICU library, which is usually installed because .NET needs it, too. The names of its functions contain its version number.
+    /// </summary>
     private static class ThaiWords
     {
         private const int Lines = 2, Done = -1;

@@ -93,7 +93,8 @@ internal sealed class ShapedText
                 Rune.DecodeFromUtf16(text.AsSpan(i), out rune, out _);
                 runeScript = UnicodeFunctions.Default.GetScript((uint)rune.Value);
             }
-            bool isShared = runeScript == Script.Common || runeScript == Script.Inherited; // combining marks and joiners belong to the character beside them
+            // Characters that all scripts share, such as combining marks and joiners, continue the script of the text before them.
+            bool isShared = runeScript == Script.Common || runeScript == Script.Inherited;
             bool keepsFace = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
             var newFace = keepsFace ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
             bool isNewScript = !isShared && script != Script.Common && runeScript != script;

@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>Finds fonts of the operating system for characters that the game's font lacks.</summary>
 internal static class SystemFonts
 {
-    private const int MaxWeightDifference = 100;             // how much lighter than the text beside it a system font may be
+    private const int MaxWeightDifference = 100;             // a font that is lighter than the surrounding text by more than this is thickened
 
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
@@ -55,7 +55,7 @@ internal static class SystemFonts
     }
 
     /// <summary>
-    /// Returns the language code with which a font is searched. "zh-Hans" would find a font with Japanese forms, and only "und-Zsye" finds emoji in colour.
+    /// Returns the language code for a font search. "zh-Hans" would find a font with Japanese forms, and only "und-Zsye" finds emoji in colour.
     /// </summary>
     private static string LanguageTag(int codepoint) =>
         codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"

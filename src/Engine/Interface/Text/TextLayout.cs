@@ -56,7 +56,7 @@ public sealed class TextLayout
     }
 
     /// <summary>
-    /// Returns the size that a text needs if its height is not limited. Lines have the maximum width that the settings contain; with an infinite width, the
+    /// Returns the size that a text needs if its height is not limited. Lines are wrapped at the width that the settings contain. With an infinite width, the
     /// text is measured in a single line.
     /// </summary>
     public static Vector2 Measure(string text, TextSettings with)

@@ -28,7 +28,8 @@ public class TextMesh : Renderer
         return measuring.FullSize * size / MeasuringSize;
     }
 
-    private const int MeasuringSize = 100;                  // texts are laid out at this font size and then scaled, because CharacterSize can be smaller than 1
+    // Texts are laid out at this font size and then scaled, because CharacterSize can be below 1, but font sizes are integers.
+    private const int MeasuringSize = 100;
     private static readonly TextLayout measuring = new();
 
     private static TextSettings Settings(Font? font, FontStyle style) => new()

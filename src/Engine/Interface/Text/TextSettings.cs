@@ -15,7 +15,7 @@ public static class Alignments
     public static Vector2 ToFactors(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
 }
 
-/// <summary>The text settings that content can define, for a single text or for a pool of text objects.</summary>
+/// <summary>The text settings that content can define, either for a single text or for all texts of a pool.</summary>
 [Known]
 public sealed class FontData
 {
@@ -45,7 +45,7 @@ public record struct TextSettings()
     public int Size = 28;
     public float LineSpacing = 1;
     public bool RichText = true;
-    /// <summary>Screen pixels per unit of the layout. Text is rasterized at the size at which it appears on the screen.</summary>
+    /// <summary>Screen pixels per unit of the layout. Text is rasterized at this resolution.</summary>
     public float ScaleFactor = 1;
     public FontStyle Style;
     public Alignment Alignment;

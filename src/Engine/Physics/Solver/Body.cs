@@ -10,8 +10,8 @@ namespace Engine;
 /// </summary>
 internal sealed class Body
 {
-    // Metres per second. An object that code moves faster than the first speed has been repositioned, so it doesn't push other objects. An object that is
-    // slower than the second speed doesn't bounce.
+    // Metres per second. If code moves an object faster than the first speed, this counts as a jump to a new position, which doesn't push other objects. An
+    // object that is slower than the second speed doesn't bounce.
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for this time, but never farther than this distance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
@@ -58,7 +58,7 @@ internal sealed class Body
         // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
-        // A short time, because a stage loads hundreds of objects, and nearly all of them are at rest from the start.
+        // A short time: a stage loads hundreds of objects. Nearly all of them are at rest from the start, and should soon cost no time.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();

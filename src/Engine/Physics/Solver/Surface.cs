@@ -64,7 +64,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // A faster way for spheres. Characters have large ones around them, which are checked in each step and are often close to many triangles.
+            // A faster way for spheres. Characters are surrounded by large spheres, which are checked in each step and are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -89,7 +89,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         foreach (int i in found)
         {
             var triangle = At(i);
-            if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;  // on level ground, skips all but the first triangle
+            // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, these are all but the first one.
+            if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;
             if (NarrowPhase.Sweep(other, triangle, rotation, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float pathLength) && pathLength < distance)
                 (distance, point, normal) = (pathLength, at, -(Vector3)towards);
         }
@@ -125,8 +126,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point, unless this point is below the surface and beside the triangle, which may be a single paving stone.
-                // A ball is always supported there, or it would roll aside when it lands.
+                // Support the object at its lowest point. The only exception is a point that is below the surface but beside the triangle, which may be a
+                // single paving stone. A ball is always supported at its lowest point. Otherwise it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
@@ -148,7 +149,7 @@ internal sealed class Surface : RigidBodyShape, IShape
 
     // ---- The whole mesh as one shape ----
 
-    /// <summary>Extends below the ground, so that objects that fell through it at high speed are still found and lifted again.</summary>
+    /// <summary>The box extends below the ground, so that objects that fell through it at high speed are still found and lifted again.</summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
         var bounds = triangles.Bounds.Transformed(toWorld);

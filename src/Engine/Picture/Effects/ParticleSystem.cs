@@ -102,7 +102,7 @@ public sealed class ParticleSystem : Renderer
 
     /// <summary>
     /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, it starts again and keeps its existing particles, so
-    /// that every tap can trigger a new burst. If this method is called in every frame, the effect just continues.
+    /// that every tap can trigger a new burst. But it doesn't start again if this method is called in every frame.
     /// </summary>
     public void Play(bool withChildren = true)
     {

@@ -25,7 +25,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     {
         this.recording = recording;
         nextStart = start;
-        if (start == 0) Add(recording.Beginning);           // already decoded; at any other position, playback begins a moment later
+        if (start == 0) Add(recording.Beginning);           // the beginning is already decoded; from any other position, playback starts a moment later
         RequestDecoding();
     }
 
