@@ -3,15 +3,22 @@ using System.Text.RegularExpressions;
 
 namespace Desktop.Tests;
 
-/// <summary>Builds the app from the guide "tests/Pairs/README.md", because readers copy it line by line.</summary>
+/// <summary>Builds the app from the guide "tests/Pairs/README.md", with the C# examples of "RECIPES.md", because readers copy them line by line.</summary>
 public sealed partial class GuideTests : IDisposable
 {
     private static readonly string repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
     private static readonly string[] folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
 
-    /// <summary>Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy.</summary>
-    [GeneratedRegex(@"^`(?<path>[^`\n]+/[^`\n]+)`(, below `(?<above>[^`\n]+)`)?[^\n]*\n```\w+\n(?<text>.+?)```|^cp (-r )?(?<from>\S+) (?<to>\S+)", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
+    /// <summary>
+    /// Finds the steps of the guide: a new file, lines to insert below an existing one, or a file or folder to copy. There may be a blank line between
+    /// the path of a file and its code block.
+    /// </summary>
+    [GeneratedRegex(@"^`(?<path>[^`\n]+/[^`\n]+)`(, below `(?<above>[^`\n]+)`)?[^\n]*\n\n?```\w+\n(?<text>.+?)```|^cp (-r )?(?<from>\S+) (?<to>\S+)", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Steps { get; }
+
+    /// <summary>A C# example can begin with using directives, continue with statements, and end with types.</summary>
+    [GeneratedRegex(@"```csharp\n(?<usings>(using [\w.]+;\n)*)(?<statements>.*?)(?<types>^(public|///).*?)?^```", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
+    private static partial Regex Examples { get; }
 
     public GuideTests() => Dispose();                       // a cancelled run may have left files behind
 
@@ -24,11 +31,24 @@ public sealed partial class GuideTests : IDisposable
     [Fact]
     public void App_built_with_the_guide_passes_its_tests()
     {
-        // Renames the app in the guide, because no existing app is called "Cellar".
-        var guide = File.ReadAllText(FullPath("tests/Pairs/README.md")).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
-        foreach (Match step in Steps.Matches(guide))
+        foreach (Match step in Steps.Matches(ReadGuide("README.md")))
             if (step.Groups["from"].Success) Copy(FullPath(step.Groups["from"].Value), FullPath(step.Groups["to"].Value));
             else Write(FullPath(step.Groups["path"].Value), step.Groups["above"].Value, step.Groups["text"].Value);
+
+        int count = 0;
+        foreach (Match example in Examples.Matches(ReadGuide("RECIPES.md")))
+            Write(FullPath($"src/Cellar/Example{++count}.cs"), "", $$"""
+                {{example.Groups["usings"]}}
+                namespace Cellar;
+                {{example.Groups["types"]}}
+                internal sealed class Example{{count}} : Component
+                {
+                    public void Run()
+                    {
+                        {{example.Groups["statements"]}}
+                    }
+                }
+                """);
 
         using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", folders[1], "-c", "Release", "-nodeReuse:false"])
         {
@@ -38,6 +58,10 @@ public sealed partial class GuideTests : IDisposable
         tests.WaitForExit();
         Assert.True(tests.ExitCode == 0 && output.Contains("Passed!"), output);
     }
+
+    /// <summary>Renames the app in the guide, because no existing app is called "Cellar".</summary>
+    private static string ReadGuide(string name) =>
+        File.ReadAllText(FullPath("tests/Pairs/" + name)).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
 
     private static string FullPath(string path) => Path.Combine(repository, path);
 
