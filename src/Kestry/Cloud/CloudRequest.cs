@@ -21,7 +21,7 @@ public static class CloudRequest
 {
     private const string ReadOperation = "read", UpdateOperation = "update";
 
-    /// <summary>Checks the user's IDs and returns the public one. It is null or empty if the user has none.</summary>
+    /// <summary>Checks the user's IDs. The callback receives the public ID, which is null or empty if the user has none.</summary>
     public static void Validate(string url, string userId, string privateId, string accountTableName, bool canAssignNewId, Action<string?> completed, Action<CloudRequestError> error)
     {
         if (userId.Length == 0 && !canAssignNewId)

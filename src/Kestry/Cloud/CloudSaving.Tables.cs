@@ -36,8 +36,8 @@ public sealed partial class CloudSaving
                 if (!IsSaved(key)) continue;
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // The flag is missing if the key is new, or if an earlier version of the app has downloaded its value. The service may have a newer value,
-                    // or none: repeat the initial download.
+                    // It was never saved whether the service has this value: the key is new, or an earlier version of the app has downloaded its value. The
+                    // service may have a newer value, or none, so the initial download is repeated.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }

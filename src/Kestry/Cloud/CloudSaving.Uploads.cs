@@ -148,7 +148,7 @@ public sealed partial class CloudSaving
         SendIfBatchIsFull();
     }
 
-    /// <summary>Puts the values that were not stored back into the queue. After a server error (5xx), this only happens at the next launch.</summary>
+    /// <summary>Puts all values that were not stored into the queue again. After a server error (5xx), this only happens at the next launch.</summary>
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);

@@ -1,6 +1,6 @@
 namespace Kestry.Inventory;
 
-/// <summary>Several items that are given together, with the quantity of each. An ID can also be that of another pack.</summary>
+/// <summary>Several items that are given together, with the quantity of each. An entry can also be the ID of another pack.</summary>
 public interface IItemPack
 {
     string? ID { get; }
@@ -14,7 +14,7 @@ public sealed class ItemPack : IItemPack
     public IDictionary<string, int>? Items { get; set; }
 }
 
-/// <summary>An exchange of items for others.</summary>
+/// <summary>Items that the player gets in exchange for other items.</summary>
 public interface IItemExchange
 {
     string? ID { get; }

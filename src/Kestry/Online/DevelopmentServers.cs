@@ -58,7 +58,7 @@ public static class DevelopmentServers
         AreInUse = true;
     }
 
-    // While the servers are running, the game counts as online, even if the machine has no network. When they are closed, it goes offline.
+    // While the servers are running, the game counts as online, even if the machine has no network. When they are closed, the game counts as offline.
     private static void Watch(int port)
     {
         s_areRunning = IsPortInUse(port);

@@ -20,7 +20,7 @@ public interface IRewardsService
     void ClearEarnedRewardItems();
     IPointCounter? GetCounter(string id);
     /// <summary>Returns the reward that the counter will earn next. Null if there is none left.</summary>
-    /// <param name="threshold">The points that the reward requires, or -1 if there is none.</param>
+    /// <param name="threshold">The points that the reward requires. -1 if there is no reward left.</param>
     IReward? GetNextReward(IPointCounter counter, out int threshold);
     /// <summary>Deletes all points and rewards.</summary>
     void Reset();
@@ -29,13 +29,13 @@ public interface IRewardsService
 public interface IPointCounter
 {
     event Action<IPointCounter>? ThresholdReached;
-    /// <summary>Raised after the value has changed, and after all rewards for the change were earned.</summary>
+    /// <summary>Raised after a change of the value. All rewards for the change have been earned by then.</summary>
     event Action<IPointCounter>? ValueChanged;
 
     string ID { get; }
     /// <summary>The ID of the table that contains the rewards of this counter.</summary>
     string TableID { get; }
-    /// <summary>The points that the next reward requires. 0 if there is none.</summary>
+    /// <summary>The points that the next reward requires. 0 if there is no next reward.</summary>
     int Threshold { get; set; }
     /// <summary>The points since the last reward.</summary>
     int Value { get; set; }

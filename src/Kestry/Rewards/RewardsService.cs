@@ -16,7 +16,7 @@ public sealed class RewardsService : IRewardsService
     private readonly OrderedDictionary<string, IPointCounter> _counters = [];
     private readonly OrderedDictionary<string, IReward> _rewards = [];
     private readonly HashSet<string> _allowedRepeatRewardIds = [];
-    /// <summary>The IDs of earned rewards, the oldest first. The reward objects are not known yet when the queue is loaded.</summary>
+    /// <summary>The IDs of earned rewards, the oldest first. Contains no reward objects, because these are added after the queue has been loaded.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
     /// <summary>The reward that is being claimed.</summary>
@@ -135,7 +135,7 @@ public sealed class RewardsService : IRewardsService
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // the next point tries again to earn the reward
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // the counter tries again to earn the reward with the next point
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;

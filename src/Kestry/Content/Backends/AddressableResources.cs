@@ -95,7 +95,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // does not wait for copies that are still loading
+        if (IsLoaded) UnloadNow();                          // unlike Unload(), does not wait for copies that are still loading
         Release();
         base.OnDisposed();
         DestroyAll();

@@ -10,7 +10,7 @@ public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, D
 
 /// <summary>
 /// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Each
-/// attempt ends with either success or failure. Then its event handlers are called and removed; handlers that are added later are called for the next
+/// attempt ends with either success or failure. At its end, all event handlers are called and removed. Handlers that are added later are called for the next
 /// attempt. Coroutines can wait for a request.
 /// </summary>
 [Known]
@@ -122,7 +122,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        // Without a path, this request consists of several files, and each of them has logged its own failure.
+        // A request without a path consists of several files. The failure of each file has already been logged.
         if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
             Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
         End(reason);
@@ -230,7 +230,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         if (response is { Status: 200 }) callback(response.ResponseHeaders);
     });
 
-    /// <summary>Passes an empty string if the server does not respond, or does not send this header.</summary>
+    /// <summary>The callback receives the value of the header. It is empty if the server does not respond, or does not send this header.</summary>
     public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) => RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
 
     public IEnumerator RequestHeader(string header, Action<string> callback)
@@ -243,12 +243,12 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public IEnumerator RequestContentLength(Action<bool, long> callback) =>
         RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
 
-    /// <summary>Passes the entity tag that the server sends for the file, which is the file's hash.</summary>
+    /// <summary>The callback receives the entity tag that the server sends for the file, which is the file's hash.</summary>
     public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
     public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
     /// <summary>
-    /// Passes true if the file is missing on this device, or differs from the one on the server. Also passes true if the server does not respond.
+    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or if the server does not respond.
     /// </summary>
     public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
@@ -265,7 +265,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private static WebRequest Prepare(WebRequest request)
     {
         request.DisablesCompression = true;
-        request.HeaderTimeout = float.PositiveInfinity;     // no separate timeout, because TimeoutDuration applies to the whole request
+        request.HeaderTimeout = float.PositiveInfinity;     // no separate timeout for the headers, because TimeoutDuration applies to the whole request
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }
@@ -305,8 +305,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <summary>
-    /// Passes true if the local file is up to date. Files that were installed with the app count as up to date. So do files that the server's manifest does not
-    /// list, unless they are known to be outdated.
+    /// The callback receives true if the local file is up to date. Files that were installed with the app count as up to date. So do files that the server's
+    /// manifest does not list, unless they are known to be outdated.
     /// </summary>
     private IEnumerator CompareToServerHash(Action<bool> compared)
     {
@@ -317,8 +317,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 
-    /// <param name="hash">The expected hash. If it is empty, the file is checked with the hash in the response, or else with its length.</param>
-    /// <param name="maxLength">In bytes. The length that the server has sent, or a general limit.</param>
+    /// <param name="hash">The expected hash. If it is empty, the hash in the response is used. If that is missing, too, only the length is checked.</param>
+    /// <param name="maxLength">In bytes. The length that the server has reported for the file, or a general limit if the length is unknown.</param>
     private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {
         for (bool shouldRetry = true; shouldRetry;)
@@ -340,7 +340,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             handler.Discard();
-            shouldRetry = handler.HasResumed;                     // the resumed part may belong to another version: download the whole file
+            shouldRetry = handler.HasResumed;                     // if a partial download was continued, its old part may belong to another version: download the whole file again
         }
         completed(FailReason.InvalidResponse);
     }
@@ -412,7 +412,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         if (local[RelativePath] is not { Exists: true, Downloading: false } known || !known.IsSame(served)) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
     }
 
-    /// <summary>Calculates the hash on another thread, since the file may be large. Passes an empty string if the file can't be read.</summary>
+    /// <summary>Calculates the hash on another thread, since the file may be large. The callback receives an empty string if the file can't be read.</summary>
     /// <param name="flushesFirst">If true, makes sure that the whole file has been written to the disk.</param>
     private static IEnumerator HashOf(string file, Action<string> completed, bool flushesFirst = false)
     {

@@ -179,15 +179,15 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     // ---- Server queries ----
 
-    /// <summary>Passes the file's entity tag, or an empty string if the server does not respond.</summary>
+    /// <summary>The callback receives the file's entity tag, or an empty string if the server does not respond.</summary>
     public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) => StartTask(request.RequestServerHashAsync(callback));
 
-    /// <summary>Passes whether the server responds and has the file.</summary>
+    /// <summary>The callback receives true if the server responds and has the file.</summary>
     public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(ValidateServerAsync(request, callback));
     public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(response => callback(response is { Result: WebResult.Success }));
 
     /// <summary>
-    /// Passes true if the file is missing on this device, or differs from the one on the server. Also passes true if the server does not respond.
+    /// The callback receives true if the file is missing on this device, if it differs from the one on the server, or if the server does not respond.
     /// </summary>
     public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
 

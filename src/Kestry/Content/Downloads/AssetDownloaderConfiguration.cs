@@ -39,7 +39,7 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     /// <summary>Cookies in the form "name=value", which are sent with each request and grant access to the server.</summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;
 
-    // for a button in the content tools
+    // Whether and where the content tools show their button.
     public bool ShowButton => _showButton;
     public AssetDownloaderEditorAnchor ButtonAnchor => _buttonAnchor;
 }

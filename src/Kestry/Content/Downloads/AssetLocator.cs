@@ -2,7 +2,7 @@ using Kestry.Platforms;
 
 namespace Kestry.Downloads;
 
-/// <summary>Returns the addresses of content files on the server, and interprets their paths.</summary>
+/// <summary>Builds the addresses of content files on the server, and detects which files are bundles.</summary>
 public static class AssetLocator
 {
     private const string Bundles = "Bundles";

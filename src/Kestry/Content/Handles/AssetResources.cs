@@ -20,7 +20,7 @@ public abstract class AssetResources : IAssetResources
             AssetExceptions.Handle(new ArgumentNullException(null, "handle is null."));
             return null;
         }
-        // These handlers have to be called before those of other code.
+        // Subscribe before any other code, so that these handlers are called first.
         handle.Disposed += OnDisposed;
         handle.Loaded += OnLoaded;
         handle.Unloaded += OnUnloaded;

@@ -18,7 +18,7 @@ public interface IAssetHandle<T> : IAssetHandle where T : EngineObject
     new event Action<IAssetHandle<T>>? Loaded;
     new event Action<IAssetHandle<T>>? Unloaded;
     new T? Asset { get; }
-    /// <summary>Creates a copy of the asset. It is destroyed when the asset is unloaded.</summary>
+    /// <summary>Creates a copy of the asset. The copy is destroyed when the asset is unloaded.</summary>
     T? Instantiate();
 }
 

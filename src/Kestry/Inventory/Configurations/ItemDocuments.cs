@@ -46,7 +46,7 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
 
     public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
 
-    /// <summary>Passes its parameters to a definition, and logs a warning for each one that the definition does not read.</summary>
+    /// <summary>Passes the parameters of an item to its definition, and logs a warning for each parameter that the definition does not read.</summary>
     public void ApplyTo(IItemDefinition definition)
     {
         if (GetParameters(definition.ID!) is not Hashtable parameters) return;
@@ -93,7 +93,7 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
-        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // then another table is not a misspelled "Gain" or "Loss"
+        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
         using var discardingTracker = new ReadKeyTracker();                   // the loop reads all keys; this keeps misspelled ones from being recorded as read
         foreach (DictionaryEntry entry in table)
         {

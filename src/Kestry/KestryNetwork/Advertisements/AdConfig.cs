@@ -101,7 +101,7 @@ public static class AdConfig
 
         public Hashtable ToHashtable() => Table(ToList());
 
-        /// <summary>Returns a list with one short table, which only contains whether the ad is enabled, its ID, its location and its frequencies.</summary>
+        /// <summary>Returns a list with one table. It only contains the ad's ID, location and frequencies, and whether the ad is enabled.</summary>
         public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)

@@ -23,7 +23,7 @@ public class AdHandler : Component
     private Timer? _cleanUpTimer;
     private double _displayTime, _duration;
 
-    /// <summary>Raised with the status of each ad during a cache refresh. A handler that subscribes twice is called once.</summary>
+    /// <summary>Raised with the status of each ad during a cache refresh. An event handler that subscribes twice is only called once.</summary>
     public event Action<AdConfig.AdEntry, eCacheStatus> RefreshCacheCallback
     {
         add => _refreshCacheCallback = _refreshCacheCallback - value + value;
@@ -279,7 +279,9 @@ public class AdHandler : Component
 
     // ---- Audio ----
 
-    /// <summary>Pauses all sounds except effects and buttons. An interstitial only pauses the narrator: the code that requests it handles the music.</summary>
+    /// <summary>
+    /// Pauses all sounds except effects and buttons. An interstitial only pauses the narrator, because the code that requests the ad takes care of the music.
+    /// </summary>
     public void PauseAudio() =>
         AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
 

@@ -45,7 +45,7 @@ public sealed class AdStatusListener(string serviceName)
 
     public AdvertisementServiceStatus Status { get; private set; }
     public AdService.Info AdInfo => _info;
-    /// <summary>True during a cache refresh, which checks whether the service's ads are still loaded.</summary>
+    /// <summary>True during a cache refresh, while the service checks whether its ads are still loaded.</summary>
     public bool RefreshRequested { get; set; }
     /// <summary>True if the most recent ad was shown by this service, and not by another one.</summary>
     public bool DidSucceedLastAttempt { get; set; }
@@ -80,7 +80,7 @@ public sealed class AdStatusListener(string serviceName)
         _timer = null;
     }
 
-    /// <summary>Called when the app regains focus, so that the time in the background does not count towards the timeout.</summary>
+    /// <summary>Has to be called when the app regains focus. The time in the background then does not count towards the timeout.</summary>
     public void ResumeTimer() => _timer?.Resume();
 }
 
@@ -172,7 +172,7 @@ public static class AdvertisementStatusHandler
 public static class AdUtils
 {
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
-    /// <summary>The time confirmed by a time server. A float of this size is only accurate to 128 seconds.</summary>
+    /// <summary>Returns the time in Unix seconds, as confirmed by a time server. A float can only store such a large number to the nearest 128.</summary>
     public static float GetValidatedUnixTimestamp() => ValidatedTime.UtcTime.ToUnixTime();
     public static DateTime FromUnixTimeStamp(double seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
     public static double GetSecondsSinceDisplayed(double timestamp) => GetUnixTimestamp() - timestamp;

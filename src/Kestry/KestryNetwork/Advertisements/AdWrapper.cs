@@ -46,7 +46,7 @@ public abstract class AdWrapper
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
     protected AdHandler? CurrentAdHandler { get; set; }
-    /// <summary>The service's list of IDs. Null until <see cref="LoadMasterKey"/> is called.</summary>
+    /// <summary>The IDs that are packaged with the app for this service. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
     /// <summary>True if the service has already started its additional features, which must only be started once.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
@@ -75,7 +75,7 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // also after an error, because AdvertisementsReady is only raised when all services have finished loading
+        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // AdvertisementsReady waits for all services, including those whose configuration could not be loaded
         Configuration.Load();
     }
 
@@ -248,7 +248,7 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // The saved time is in the future if the clock was wrong when it was saved.
+        // If the saved time is in the future, the clock was wrong when it was saved. The count is also reset in this case.
         if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
@@ -333,7 +333,9 @@ public abstract class AdWrapper
 
     public void OnCacheSuccess(AdConfig.AdEntry entry) => CachedAd = entry;
 
-    /// <summary>Returns true if any of the ads is loaded. Otherwise returns false, or null if the service can't tell whether the last one is loaded.</summary>
+    /// <summary>
+    /// Returns true if any of the ads is loaded. Otherwise returns the result for the last ad: false, or null if the service can't tell whether it is loaded.
+    /// </summary>
     public bool? CheckAdLoadStatus(IEnumerable<AdConfig.AdEntry> sortedAds)
     {
         ArgumentNullException.ThrowIfNull(sortedAds);
@@ -363,7 +365,7 @@ public abstract class AdWrapper
         foreach (var entry in Configuration?.Locations ?? []) _cache.TryAdd(entry, eCacheStatus.UNKNOWN);
     }
 
-    /// <summary>Checks which ads are still loaded. An ad that several locations use is checked once.</summary>
+    /// <summary>Checks which ads are still loaded. An ad that is used at several locations is only checked once.</summary>
     public virtual void RefreshCache()
     {
         var entries = Sorted(_cache.Keys.DistinctBy(static entry => (entry.Id, entry.Type)));

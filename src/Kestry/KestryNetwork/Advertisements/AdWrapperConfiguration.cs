@@ -12,7 +12,7 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public string SDKPrimaryID { get; private set; } = "";
     public string SDKSecondaryID { get; private set; } = "";
     public bool TestModeEnabled { get; private set; }
-    /// <summary>Shows only ads that were preloaded. If false, an ad is loaded when it is requested.</summary>
+    /// <summary>If true, only ads that were preloaded are shown. If false, an ad is loaded when it is requested.</summary>
     public bool PreloadRequired { get; private set; } = true;
     public bool PreloadOnInitialize { get; private set; }
     public int MinutesBeforeFirstAd { get; private set; }

@@ -10,7 +10,7 @@ public static partial class AdvertisementHelper
     private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
 
     /// <summary>
-    /// Returns whether to warn parents about ads. This depends on how often the warning view was opened, and each call counts as one more opening.
+    /// Counts this call, and returns whether to warn parents about ads. Depending on remote configuration, only the first call or every n-th call returns true.
     /// </summary>
     public static bool ShouldShowAdvertisementWarning()
     {

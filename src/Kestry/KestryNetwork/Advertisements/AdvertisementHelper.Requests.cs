@@ -8,8 +8,8 @@ namespace Kestry.Advertisements;
 public static partial class AdvertisementHelper
 {
     /// <summary>
-    /// Requests are processed in the same frame if possible: an ad that is ready should appear before the game continues. The limit prevents an endless loop
-    /// if a handler repeats its request after each failure.
+    /// Requests are processed in the same frame if possible, so that an ad that is ready appears before the game continues. This limit prevents an endless loop
+    /// if an event handler repeats its request after each failure.
     /// </summary>
     private const int MaxRequestsPerCall = 20;
 
@@ -77,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with another service.
-    /// If the first service has shown the last ad, it is moved to the end.
+    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with another service, and
+    /// never with the one that has shown the last ad.
     /// </summary>
     private static void ListServicesToTry()
     {
@@ -103,7 +103,7 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit. Count the visit anyway, or none would ever be due.
+            // No ad is due on this visit. Count the visit, because an ad only becomes due after a certain number of visits.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);
@@ -210,7 +210,7 @@ public static partial class AdvertisementHelper
 
     private static void EndDisplay(Action? handlers)
     {
-        CurrentProcessingAdService = null;                   // event handlers may preload the next ad, and a service refuses to preload while it is the current one
+        CurrentProcessingAdService = null;                   // event handlers may preload the next ad, but the current service would refuse to do so
         Guard.Raise(handlers);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         ClearRequest();
@@ -237,7 +237,7 @@ public static partial class AdvertisementHelper
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
         AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
-    /// <summary>Checks the rules of all services, and returns the result of the service with the fewest reasons against an ad.</summary>
+    /// <summary>Checks the rules of all services, and returns the result that contains the fewest reasons against an ad.</summary>
     private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;

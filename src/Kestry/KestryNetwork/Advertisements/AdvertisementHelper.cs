@@ -102,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // initializes the services whose own configuration was received before this one
+        InitializeServices();                                // some services may have received their own configuration earlier, and were waiting for this one
     }
 
     /// <summary>Initializes the services that remote configuration lists and that have received their own configuration.</summary>
@@ -163,7 +163,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // RefreshRequested is set after the call, because RefreshCache destroys the service's previous handler, which resets it.
+        // Set RefreshRequested after the call: RefreshCache destroys the service's previous handler, which sets RefreshRequested to false.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }

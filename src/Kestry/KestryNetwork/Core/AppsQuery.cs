@@ -35,7 +35,7 @@ public sealed class AppsQueryService
 
     public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap) => _interop.QuerySchemeToAppAcronym(packageMap);
 
-    /// <summary>Always false, because phones do not support queries for a single app.</summary>
+    /// <summary>Always false, because phones do not let an app ask whether a certain other app is installed.</summary>
     public static bool CheckAppInstalled(string app) => false;
 }
 

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>An image or a video of an app, one of several alternatives.</summary>
+/// <summary>One of the alternative images or videos of an app.</summary>
 public sealed class CreativeInfo
 {
     public string URI { get; set; } = "";

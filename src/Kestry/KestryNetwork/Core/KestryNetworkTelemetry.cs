@@ -38,8 +38,8 @@ public static class KestryNetworkTelemetry
         s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
         if (!t.KestryIDCreated)
         {
-            // The ID is older than this installation, so the app was installed before. If the device's backup contained nothing but the ID, the data about the
-            // earlier installation is missing.
+            // The player's ID was created by an earlier installation. If the device's backup has only restored this ID, the data about that installation is
+            // missing, so it is added here.
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }

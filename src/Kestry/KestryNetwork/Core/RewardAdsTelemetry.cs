@@ -12,7 +12,7 @@ public static class RewardAdsTelemetry
 
     private const string ThirdParty = "ThirdParty", Unknown = "Unknown";
 
-    // Data of the last button that was reported. It is sent again when its video closes.
+    // Data of the last event about a button that offers a video. The event for the end of the video contains the same data.
     private static (string EntryPoint, string Details, int Currency) s_button = (Unknown, Unknown, 0);
 
     static RewardAdsTelemetry() => Statics.Resetting += static () => s_button = (Unknown, Unknown, 0);

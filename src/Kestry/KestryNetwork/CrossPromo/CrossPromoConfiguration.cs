@@ -83,7 +83,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
-    /// <summary>If true, the age gate is not shown again after it was passed, until the tray is disabled.</summary>
+    /// <summary>If true, the age gate only has to be passed once until the tray is disabled.</summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
 
@@ -169,7 +169,10 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         KestryNetworkHubCampaignConfiguration.PlaceDesignatedApp(_order);
     }
 
-    /// <summary>Saves which app is the first in the tray. In ResumeCycle mode, selects the next app before that, so that the first one changes.</summary>
+    /// <summary>
+    /// Saves the position of the app that the tray shows first. In ResumeCycle mode, saves the next position instead, so that the tray starts with another app
+    /// next time.
+    /// </summary>
     public void SaveAppCycleSettings()
     {
         if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;

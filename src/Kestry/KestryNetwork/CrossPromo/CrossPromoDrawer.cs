@@ -67,7 +67,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Called when the list of promoted apps is known and their images have been downloaded. A view may have enabled the tray long before.
+    /// Called when the list of promoted apps is known and their images have been downloaded. If a view has already enabled the tray, it appears after this.
     /// </summary>
     internal void LoadConfiguration()
     {
@@ -121,9 +121,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? view = null)
     {
         if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
-        if (view != HostView && IsActive) Controller!.Disable();                   // the previous view enables the tray again when it regains the focus
+        if (view != HostView && IsActive) Controller!.Disable();                   // disabled for the previous view, which enables the tray again when it regains the focus
         HostView = view;
-        if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() has destroyed the previous tray
+        if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() may have destroyed the tray
         _pendingLocation = Controller is null ? location : "";
         if (Controller is null) return;
         if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();

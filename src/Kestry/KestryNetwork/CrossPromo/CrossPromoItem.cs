@@ -48,7 +48,7 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
-    /// <summary>Shows these textures, which still belong to the caller. If the icon is null, keeps the current one.</summary>
+    /// <summary>Shows these textures, but does not destroy them: the caller still owns them. If the icon is null, the current icon stays.</summary>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
         _iconTexture = icon ?? _iconTexture;

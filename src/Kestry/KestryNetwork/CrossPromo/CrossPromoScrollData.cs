@@ -2,7 +2,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The icons of a tray in world space: only those of apps that remote configuration lists, in its order.</summary>
+/// <summary>Lists the icons of a tray in world space, in the order of the remote configuration. Leaves out apps that are not in the configuration.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoScrollData : ScrollData
 {

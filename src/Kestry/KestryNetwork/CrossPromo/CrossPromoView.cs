@@ -25,7 +25,7 @@ public class CrossPromoView : View
         _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // CrossPromoDrawer adds this launch to the count when it is created
+        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // if CrossPromoDrawer does not exist yet, it has not counted this launch yet
         if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
@@ -53,7 +53,7 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
     }
 
-    /// <summary>Enables the tray again if another view has used it while it covered this one.</summary>
+    /// <summary>Enables the tray again if another view has covered this one and used the tray.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -22,7 +22,7 @@ public static class DrawerUserActivity
     public static string ListOfInstalledApps() => KestryNetwork.UserActivity.ListOfInstalledApps();
     public static string[] ListOfAppsOwned(string text) => text.Split(',', StringSplitOptions.RemoveEmptyEntries);
 
-    /// <summary>Adds the value that was collected under this key to the next event. Does nothing if there is none.</summary>
+    /// <summary>Adds a collected value to the next event. Does nothing if no value was collected under this key.</summary>
     public static void AddProperty(string key)
     {
         if (s_telemetry.TryGetValue(key, out var value)) s_properties[key] = value;

@@ -3,8 +3,8 @@ using Kestry.UI.Components;
 namespace Kestry.CrossPromo;
 
 /// <summary>
-/// Multiplies the size of the camera's view by <see cref="Scaler"/>. This compensates for a scaled parent, so that the object keeps its position on the
-/// screen.
+/// Keeps the position of an object on the screen even if its parent is scaled. For this purpose, the size of the camera's view is multiplied by
+/// <see cref="Scaler"/>.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam

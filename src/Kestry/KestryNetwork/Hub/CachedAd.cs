@@ -8,7 +8,7 @@ namespace Kestry.KestryNetwork;
 public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 {
     public AdConfig.AdEntry AdEntry { get; set; } = adEntry;
-    /// <summary>The current version of the campaign. When remote configuration is read again, it creates a new object for each campaign.</summary>
+    /// <summary>The current object for the campaign. All campaign objects are replaced when remote configuration is read again.</summary>
     public LocationEntry CurrentServingRequest => KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
     /// <summary>The app that the campaign promotes next.</summary>
     public AppMetadata? App { get; init; }

@@ -52,7 +52,7 @@ public sealed partial class KestryNetworkHubAdService
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
-    /// <summary>Downloads all icons. Images and videos are only downloaded when they are needed, but the clean-up of the cache keeps them.</summary>
+    /// <summary>Downloads all icons. Images and videos are only downloaded when they are needed. The clean-up of the cache keeps all of these files.</summary>
     private static void Prefetch()
     {
         var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();

@@ -6,7 +6,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Remote configuration that defines where and when the hub is shown. Its content is defined by campaigns.</summary>
+/// <summary>Remote configuration that defines where and when the hub is shown. The campaigns define what it contains.</summary>
 public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
 {
     public override string Key => "KestryNetworkHub";

@@ -52,8 +52,8 @@ public sealed class KestryNetworkHubMoreKestryAdService
         hub.Cache(cachedAd);
     }
 
-    /// <summary>Loads a template for the aspect ratio of this screen. Without one, loads the default template for 4:3 or 3:4.</summary>
-    /// <param name="hasAspectVariants">False if there is only the default template. Popups leave space around them, so they fit any screen.</param>
+    /// <summary>Loads the template for the aspect ratio of this screen. If there is none, loads the default template, which is made for 4:3 or 3:4.</summary>
+    /// <param name="hasAspectVariants">False if there is only the default template. This is enough for popups, because they do not fill the screen.</param>
     internal static SceneObject? Load(string folder, string name, bool hasAspectVariants = true)
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
@@ -272,7 +272,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         Guard.Raise(OnAdDismissed);
     }
 
-    /// <summary>Gives the game control of its cameras and of the back button again. Also called if the hub is destroyed without being closed.</summary>
+    /// <summary>Returns control of the cameras and the back button to the game. Also called if the hub is destroyed without being closed.</summary>
     private void ReleaseGame()
     {
         if (!_isOpen) return;

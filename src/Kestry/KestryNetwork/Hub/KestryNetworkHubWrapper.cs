@@ -22,7 +22,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
     /// <summary>
-    /// Also waits for the first icon, because the cross-promotion tray is created afterwards, and only shows apps whose icons are already available.
+    /// Also waits for the download of the first icon: the cross-promotion tray is only created after this, and only shows icons that are available by then.
     /// </summary>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 

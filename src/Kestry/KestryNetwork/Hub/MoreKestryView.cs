@@ -324,7 +324,7 @@ public sealed class KestryNetworkVideoPlayer : Component
             return;
         }
         _content?.SetActive(true);
-        player.AudioSource?.Group = null;                    // a paused group would stop the sound, and the video would wait for it
+        player.AudioSource?.Group = null;                    // if the sound belonged to a group that is paused, it would stop, and the video would wait for it
         player.Play(video);
     }
 

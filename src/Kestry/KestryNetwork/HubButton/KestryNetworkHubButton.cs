@@ -35,7 +35,7 @@ public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";
 
-    private static int s_appIndex;                            // static, because the next button continues where the last one stopped
+    private static int s_appIndex;                            // static, so that a new button continues with the app at which the last one stopped
 
     [Authored] private Renderer? _renderer = null;
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
@@ -216,7 +216,10 @@ public class KestryNetworkHubButton : Component
         _effect?.StartEffect();
     }
 
-    /// <summary>Selects the first app with an icon, beginning <paramref name="step"/> apps after the current one. Returns false if none has one.</summary>
+    /// <summary>
+    /// Selects the next app whose icon has been downloaded. The search begins <paramref name="step"/> apps after the current one. Returns false if there is no
+    /// such app.
+    /// </summary>
     private static bool SetNextImageIndex(int step)
     {
         for (int i = 0; i < Apps.Count; i++)

@@ -157,7 +157,7 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
     private void SetFlash(float amount) => RendererMaterial?.Set("_FlashAmount", amount);
 }
 
-/// <summary>The same effect for a button on a UI canvas.</summary>
+/// <summary>The flash effect for a button on a UI canvas.</summary>
 public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButtonUISparkle
 {
     [Authored] private KUIImage? _image = null;

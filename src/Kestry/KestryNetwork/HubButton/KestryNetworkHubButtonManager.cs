@@ -70,7 +70,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    // Views can subscribe several times, because this object outlives them. A handler that subscribes twice is still called only once.
+    // This object outlives the views, so the same event handler may subscribe several times. It is still only called once.
     public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
@@ -137,8 +137,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <param name="clearCache">
-    /// If true, the button stays hidden until <see cref="ShowHubButton"/> is called again. If false, it can return earlier, such as when the device is online
-    /// again.
+    /// If true, the button stays hidden until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself, for example when
+    /// the device is online again.
     /// </param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {

@@ -74,7 +74,7 @@ public static class JsonFileExtensions
 
     private static Type? ElementTypeOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
 
-    /// <summary>Whether a value, or one in a list, has to be rounded because an integer is expected.</summary>
+    /// <summary>Whether a value has to be rounded because an integer is expected. For a list, whether this applies to any of its elements.</summary>
     private static bool IsRounded(object? value, Type type) => value switch
     {
         double number => number % 1 != 0 && Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) is >= TypeCode.SByte and <= TypeCode.UInt64,

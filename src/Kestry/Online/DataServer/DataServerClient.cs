@@ -250,7 +250,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            yield return null;                               // HandleSendingError marks requests as unsent. BatchCycle must end before that, or it would repeat the query every second
+            yield return null;                               // BatchCycle has to end before HandleSendingError marks the requests as unsent, or it would repeat the query every second
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
         }
@@ -292,7 +292,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Finds the request for an entry in the response. Some servers repeat the key together with its hash, as it was in the query.
+    // Finds the request to which an entry in the response belongs. Some servers repeat the key with its hash, as in the query.
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 

@@ -49,7 +49,7 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>Also keeps the document in memory. If the disk is full or can't be written, only the next session is affected.</summary>
+    /// <summary>Keeps the document in memory, and writes it to disk. If the disk is full or can't be written, only the next session is affected.</summary>
     public void Write(string key, string content)
     {
         _cachedConfigurations[key] = content;

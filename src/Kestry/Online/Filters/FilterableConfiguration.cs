@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// A configuration whose document can contain values for certain dates, regions, save data or devices. For each type of filter, the block "Filters" has
-/// an object with conditions. The values whose conditions are met replace those of the document, before it is read.
+/// A configuration whose document can contain special values for certain dates, regions, save data or devices. They are in the block "Filters", which has an
+/// object with conditions and values for each type of filter. If the conditions are met, the values replace those of the document before it is read.
 /// </summary>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
@@ -24,7 +24,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
-    /// <summary>The document before the filters were applied. Null if it has none.</summary>
+    /// <summary>The document before the filters were applied. Null if it has no filters.</summary>
     private JsonFile? _unfiltered;
 
     protected override void OnEnabled()

@@ -93,8 +93,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>
-    /// Decides whether an earlier time than the last one is accepted. If a server was years ahead by mistake, all correct responses would be rejected for
-    /// years. So a much earlier time is accepted as soon as a second response confirms it.
+    /// Returns whether to accept a time that is earlier than the last one. A much earlier time is accepted as soon as a second response confirms it. Otherwise,
+    /// a single response that is years ahead by mistake would block all correct ones for years.
     /// </summary>
     private static bool IsCorrection(DateTime time)
     {

@@ -12,7 +12,8 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
     private const int DefaultInterval = 300;
 
     /// <summary>
-    /// The time is trusted if the last response of the time server is not older than this, and if its time differs from the current one by no more than this.
+    /// Maximum age of the time server's last response, and maximum difference between its time and the current time. The time is not trusted if either of them
+    /// is greater.
     /// </summary>
     public TimeSpan ErrorMargin { get; private set; } = s_errorMargin;
 

@@ -11,7 +11,7 @@ public sealed class PersistentAssets : AssetDirectory
 
     public override string PathDirectory => App.PersistentFolder;
 
-    /// <summary>Deletes a file. Only logs a warning if it does not exist.</summary>
+    /// <summary>Deletes a file. Logs a warning if it does not exist.</summary>
     public void Delete(string relativePath)
     {
         var file = RelativeToAbsolutePath(relativePath);

@@ -24,7 +24,7 @@ public class ManifestData
         return members;
     }
 
-    /// <summary>False if a member has the wrong type.</summary>
+    /// <summary>Reads the entry from JSON. Returns false if a member has the wrong type.</summary>
     internal virtual bool TryRead(Hashtable members)
     {
         (Hash, Date) = (members["hash"] as string, members["date"] as string);

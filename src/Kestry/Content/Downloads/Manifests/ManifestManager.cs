@@ -45,7 +45,7 @@ public static class ManifestManager
 
     public static IWait WaitForInitialization { get; } = Wait.While(static () => IsInitializing && !IsInitialized);
 
-    /// <summary>Updates the server's manifest if the server can be reached. Otherwise the last downloaded one is used.</summary>
+    /// <summary>Downloads the server's manifest if the server can be reached. Otherwise, the copy from the last download is used.</summary>
     public static void InitializeManifest()
     {
         if (IsInitializing) return;

@@ -12,7 +12,7 @@ namespace Kestry.Downloads;
 /// </summary>
 public sealed class ContentProvider
 {
-    /// <summary>Names a file that the clean-up keeps, and a folder from which it deletes files that are no longer needed.</summary>
+    /// <summary>Names a folder to clean up, and a file to keep. The clean-up deletes the files in the folder that are no longer needed.</summary>
     /// <param name="baseUri">The address of the folder on the server.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
@@ -39,7 +39,7 @@ public sealed class ContentProvider
 
     public ContentProvider()
     {
-        if (s_providers.Count == 0) App.Quitting += CleanUp; // not earlier, because files that are still needed may be requested until the app quits
+        if (s_providers.Count == 0) App.Quitting += CleanUp; // only when the app quits, because files that are still needed may be requested until then
         s_providers.Add(this);
     }
 
@@ -65,7 +65,7 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        if (_isStarting) return;                             // called while Send() is running, because the file is already on this device: the loop below continues
+        if (_isStarting) return;                             // Send() calls this method if the file is already on this device: the loop below continues with the next file
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
         {
@@ -117,7 +117,7 @@ public sealed class ContentProvider
         if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
-        Guard.Raise(callback);                                // logs exceptions: a destroyed view must not stop the other downloads
+        Guard.Raise(callback);                                // only logs exceptions: if the callback belongs to a destroyed view, the other downloads must still continue
         Guard.Raise(handlers, request);
         StartNext();
     }
@@ -177,7 +177,10 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Announces a call of <see cref="QueueCachedAssetsCleanup"/>. The clean-up deletes nothing if fewer calls were made than announced.</summary>
+    /// <summary>
+    /// Announces a call of <see cref="QueueCachedAssetsCleanup"/>. If fewer calls were made than announced, some of the files to keep are unknown, so the
+    /// clean-up deletes nothing.
+    /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)

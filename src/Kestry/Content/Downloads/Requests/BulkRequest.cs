@@ -73,7 +73,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        yield return null;                                   // Routine is only set after this, and event handlers can't cancel the request without it
+        yield return null;                                   // Routine is only set after the first yield, and event handlers need it to cancel the request
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);

@@ -25,14 +25,14 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over if the file of the last new entry could not be downloaded
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over from an earlier attempt that has downloaded the entry, but not its file
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // Without a new entry, the current one is sufficient if its file is up to date.
+            // If the new entry can't be downloaded, the current one is sufficient, as long as its file is up to date.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;

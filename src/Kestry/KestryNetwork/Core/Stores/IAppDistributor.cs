@@ -65,7 +65,7 @@ public sealed class AmazonAppStore : AppDistributor
         KestryNetworkNativeUtilities.OpenAmazonStore("amzn://apps/android?p=" + Uri.EscapeDataString(appIdentifier));
 }
 
-/// <summary>Not used by this app, which is not available in this store. The parameter "id" selects the page.</summary>
+/// <summary>Not used by this app, which is not available in this store. The parameter "id" identifies the store page. The app identifier is ignored.</summary>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)
@@ -82,7 +82,7 @@ public sealed class AppleAppStore : AppDistributor
     }
 }
 
-/// <summary>Replacements for native functions of phones.</summary>
+/// <summary>Replaces functions that are implemented natively on phones.</summary>
 public static class KestryNetworkNativeUtilities
 {
     public static void OpenGoogleStore(string? url)
