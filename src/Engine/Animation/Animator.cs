@@ -67,7 +67,7 @@ public sealed class Animator : Component
     public void ResetTrigger(int hash) => Set(hash, 0);
     public void ResetTrigger(string name) => Set(Find(name), 0);
 
-    /// <summary>Returns the hash of a parameter name, and logs an unknown name once. Unknown hashes are ignored silently.</summary>
+    /// <summary>Returns the hash of a parameter name. Logs a missing parameter once, because methods that take a hash ignore it silently.</summary>
     private int Find(string name)
     {
         int hash = Hash(name);
@@ -190,7 +190,8 @@ public sealed class Animator : Component
     }
 
     /// <summary>
-    /// Applies the plan of the current controller. If the plan is the same as before, for example because only clips were replaced, playback continues.
+    /// Switches to the layers and states of the current controller. If these are the same as before, for example because only clips were replaced, playback
+    /// continues.
     /// </summary>
     private void ApplyController()
     {
@@ -247,7 +248,7 @@ public sealed class Animator : Component
         var root = Transform;
         MeasureGroundSpeed();
 
-        // Remembers the layers, because state behaviours may destroy this animator or change its controller. Then the rest of the evaluation is skipped.
+        // State behaviours may destroy this animator or change its controller. IsStillValid detects this, so that the rest of the evaluation is skipped.
         var evaluated = layers;
         bool moves = mustWritePose;
         isEvaluating = true;

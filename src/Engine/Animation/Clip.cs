@@ -26,7 +26,10 @@ public sealed class Clip : Asset
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);
     }
 
-    /// <summary>Adds the events between two playback times to a list, in playback order and once for each loop. A time of 1 is the end of the clip.</summary>
+    /// <summary>
+    /// Adds the events between two playback times to a list, in playback order. Times are measured in clip lengths: 1 is the end of the clip, or of the first
+    /// loop. The events of a looping clip are added once for each loop.
+    /// </summary>
     /// <param name="isBegin">Playback has just started, so an event exactly at <paramref name="from"/> is included.</param>
     internal void CollectEvents(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
     {
@@ -118,7 +121,7 @@ public sealed class ClipTrack
         int last = keyTimes.Length - 1;
         if (time <= keyTimes[0]) return keyValues[0];
         if (time >= keyTimes[last]) return keyValues[last];
-        // A first guess, which is right for evenly spaced keys. The loops correct it for others.
+        // A first guess, which is right for evenly spaced keys. For all other keys, the loops correct it.
         int key = Math.Min(last - 1, (int)((time - keyTimes[0]) / (keyTimes[last] - keyTimes[0]) * last));
         while (keyTimes[key] > time) key--;
         while (keyTimes[key + 1] <= time) key++;

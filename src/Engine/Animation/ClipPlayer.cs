@@ -125,5 +125,5 @@ public sealed class PlayState(Clip clip)
     }
 }
 
-/// <summary>What happens at the end of a clip. Not used by the engine itself, but by players that are built on top of it.</summary>
+/// <summary>What happens at the end of a clip. Not used by the engine itself, but by components outside the engine that control an animator.</summary>
 public enum WrapMode { Default = 0, Once = 1, Loop = 2, PingPong = 4, ClampForever = 8 }

@@ -28,7 +28,7 @@ public class Controller : SettingsAsset
     /// <summary>
     /// Adds a trigger and a state for each clip, both named like the clip. Setting the trigger plays the clip, whatever the current state is. The clip reports
     /// its start and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. If the file defines no states, nothing moves
-    /// until a trigger is set. A file without layers always works like this.
+    /// until a trigger is set. Always true for a file without layers.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 
@@ -55,7 +55,7 @@ public class Controller : SettingsAsset
     /// <summary>Changes when <see cref="Resolve"/> may return other clips than before.</summary>
     internal virtual int Version => 0;
 
-    /// <summary>Builds the plan, so that errors in the file are logged when it is loaded, not when an object is first animated.</summary>
+    /// <summary>Resolves all names in the file now, so that errors are logged when the file is loaded, not when an object is first animated.</summary>
     protected internal override void OnFieldsRestored()
     {
         PlaysByName |= Layers.Length == 0;
@@ -105,9 +105,9 @@ public sealed class BlendPoint
     /// <summary>The value of the float <see cref="ControllerState.BlendBy"/> at which only this clip plays.</summary>
     [Authored] public float At { get; set; }
     /// <summary>
-    /// The speed for which the steps of the clip were made, in metres per second. While the object moves, the clip with the closest speed is played. Its
-    /// playback speed follows the actual movement, so that the feet do not slide. This only happens while the float <see cref="ControllerState.BlendBy"/> is
-    /// above 0, which means that the object walks by itself.
+    /// The speed for which the steps of the clip were made, in metres per second. While the object walks, the clip with the closest speed is played. Its
+    /// playback speed follows the actual movement, so that the feet do not slide. If the float <see cref="ControllerState.BlendBy"/> is 0, the object does not
+    /// walk by itself, and its movement has no effect on the clips.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }

@@ -71,7 +71,7 @@ public sealed class Director : Component
         float length = Asset.Length;
         foreach (var player in players) player.Apply(Math.Min(time, length));
 
-        // Checks before each call whether the last one has stopped or restarted the sequence, or destroyed this component.
+        // Each call may stop or restart the sequence, or destroy this component. The loop condition checks this before the next call.
         for (var sequence = played; IsPlaying && ReferenceEquals(sequence, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
         {
             var (call, track) = calls[nextCall++];

@@ -11,7 +11,10 @@ internal static class NamedCall
 
     private static readonly ConcurrentDictionary<Key, Match?> cache = new();
 
-    /// <summary>Runs the events of clips, each on the animated object or the nearest parent that has the method. The method may destroy that object.</summary>
+    /// <summary>
+    /// Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has the method. If a method destroys or
+    /// deactivates the animated object, the remaining events are skipped.
+    /// </summary>
     public static void RunAll(Transform animated, List<ClipEvent> due)
     {
         for (int i = 0; i < due.Count && !animated.IsGone && animated.Object.ActiveInHierarchy; i++)

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Plays another controller with some of its clips replaced. A replacement is assigned to the original clip or to its name.</summary>
+/// <summary>Plays another controller with some of its clips replaced. The clip to replace is given as an object or by its name.</summary>
 public sealed class OverrideController : Controller
 {
     private readonly Dictionary<Clip, Clip> replacements = [];
@@ -32,7 +32,7 @@ public sealed class OverrideController : Controller
     /// <summary>Number of clips in the base controller. Each of them can be replaced.</summary>
     public int Count => Base?.Clips.Length ?? 0;
 
-    /// <summary>The clips of the base and their replacements, so that both can be found by name.</summary>
+    /// <summary>The clips of the base controller and their replacements, so that all of them can be found by name.</summary>
     public override Clip[] Clips
     {
         get => replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. replacements.Values.Distinct()];

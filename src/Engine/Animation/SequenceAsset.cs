@@ -22,7 +22,8 @@ public sealed class SequenceTrack
     /// <summary>Calls to the bound component, or to the first component of the bound object that has the method.</summary>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
     /// <summary>
-    /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence does not change this.
+    /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence neither activates nor
+    /// deactivates the object.
     /// </summary>
     [Authored] public Vector2[] Active { get; private set; } = [];
     /// <summary>Keyframes for the object or its children, in the time of the sequence.</summary>

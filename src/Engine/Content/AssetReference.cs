@@ -3,8 +3,9 @@ using System.Diagnostics.CodeAnalysis;
 namespace Engine;
 
 /// <summary>
-/// Refers to an asset by a GUID of 32 hexadecimal digits, which stays the same when the file moves, and loads the asset when it is needed. Content files
-/// contain its path or its GUID. A class that refers to a certain type of asset may derive from this one, and needs a constructor without parameters.
+/// Refers to an asset by a GUID of 32 hexadecimal digits, and loads the asset when it is needed. The GUID stays the same when the file moves. In content files,
+/// a reference is written as the path or the GUID of the asset. References to a certain type of asset can have a class of their own, which is derived from
+/// this one and needs a constructor without parameters.
 /// </summary>
 [Serializable]
 public class AssetReference : ICopyable

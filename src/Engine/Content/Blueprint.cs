@@ -50,7 +50,7 @@ public sealed class Blueprint
             }
             next = further;
         }
-        dependencies = read;                                 // set only when it is complete: meanwhile, the main thread may create objects from this file
+        dependencies = read;                                 // set only when complete, because the main thread may already be creating objects from this file
     }
 
     /// <summary>
@@ -165,7 +165,7 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
-    /// <param name="template">Path of the template to copy. Null for the one that the file names.</param>
+    /// <param name="template">Path of the template to copy. Null for the path in the "template" field of the element.</param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
@@ -264,7 +264,7 @@ public sealed class Blueprint
             made.Transform.LocalScale = scale.ValueKind == JsonValueKind.Number ? new Vector3(scale.GetSingle()) : Value(scale, Vector3.One, where, "scale");
     }
 
-    /// <summary>Sets the layer of an object. A large model consists of several objects, so their layer is changed, too.</summary>
+    /// <summary>Sets the layer of an object. A large model consists of several objects, which all get the same layer.</summary>
     private static void SetLayer(SceneObject made, int layer)
     {
         int previous = made.Layer;

@@ -164,7 +164,7 @@ public sealed class Bundle
     // ---- Close ----
 
     /// <summary>Removes a user of the bundle, and closes the bundle if there are no more users.</summary>
-    /// <param name="objects">Also destroys the assets that were loaded from the bundle when it is closed, unless another user has passed false.</param>
+    /// <param name="objects">If true, closing the bundle also destroys the assets that were loaded from it, unless another user has passed false.</param>
     public void Unload(bool objects)
     {
         keepsObjects |= !objects;

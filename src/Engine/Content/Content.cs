@@ -36,7 +36,7 @@ public static class Content
 
     // ---- Assets ----
 
-    /// <summary>Returns whether there is content for a key.</summary>
+    /// <summary>Returns whether there is content for a key, without loading it.</summary>
     public static bool Has(object key) => Find(key) is not null;
 
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);

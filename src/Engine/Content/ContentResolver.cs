@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files for the paths in a content file, and for those that its components load later. Searches the bundle that contains the file first, then the
+/// Finds the files for paths that a content file contains, or that its components load later. Searches the bundle that contains the file first, then the
 /// content of the app.
 /// </summary>
 public sealed class ContentResolver
@@ -38,7 +38,10 @@ public sealed class ContentResolver
     /// <summary>Reads the file on another thread. The request completes in a later frame, or immediately if the asset is already loaded.</summary>
     public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
 
-    /// <summary>True for types whose absence causes no visible error: a component without its image or its voiceover just does nothing.</summary>
+    /// <summary>
+    /// True for types that can be missing without a visible error: a component without its image, or without settings such as a voiceover, does
+    /// nothing.
+    /// </summary>
     private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----

@@ -33,8 +33,8 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 }
 
 /// <summary>
-/// All files in the content folders: the subfolders of "content", and those that the app shares with others. These folders are merged, so the path of
-/// "content/beach/Models/Hut.glb" is "Models/Hut". Only these files can be loaded, so a path in data cannot lead anywhere else.
+/// All files in the content folders, which are the subfolders of "content" and the folders that the app shares with other apps. These folders are merged, so
+/// the path of "content/beach/Models/Hut.glb" is "Models/Hut". Only these files can be loaded, so a path in data cannot lead anywhere else.
 /// </summary>
 public static class Files
 {
@@ -73,7 +73,7 @@ public static class Files
     /// <summary>The number of files in a packaged program, as players get it. Null for a program that is started where it was built.</summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
-    /// <summary>True in a packaged program. Players cannot correct its content, so there are no hints for authors.</summary>
+    /// <summary>True in a packaged program. Its log contains no hints on how to correct the content, since players cannot do that.</summary>
     internal static bool ArePacked => Packed is not null;
 
     /// <summary>False if content files are missing, because only a part of the package or only the program was unpacked.</summary>
@@ -153,8 +153,8 @@ public static class Files
     }
 
     /// <summary>
-    /// Lists all files by their path. Files with the same path are in the order of their content folders. Shared folders are the first, so that the texts of an
-    /// app replace those of the framework.
+    /// Lists all files by their path. Files with the same path are in the order of their content folders, with the shared folders first. Later texts replace
+    /// earlier ones, so an app can replace the texts of the framework.
     /// </summary>
     private static Dictionary<string, ContentFile[]> List()
     {

@@ -90,8 +90,8 @@ public sealed class Handle<T> : Handle where T : class
     }
 
     /// <summary>
-    /// Sets the result and calls the handlers immediately, unless <see cref="WaitForCompletion"/> is running. So this may only be called at the start of a
-    /// frame.
+    /// Sets the result and calls the handlers immediately, or in the next frame if <see cref="WaitForCompletion"/> is running. May only be called at the start
+    /// of a frame, because no handler may run within the call that started the request.
     /// </summary>
     internal void Finish(T? result)
     {

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Implemented by types that are a list of records in content files, but not in code, such as <see cref="Listeners"/>.</summary>
+/// <summary>Implemented by types that are not lists in code, but are written as a list of records in content files, such as <see cref="Listeners"/>.</summary>
 internal interface IAuthoredList
 {
     Type ItemType { get; }

@@ -238,7 +238,9 @@ public static class Resources
 
     internal static bool IsUnderConstruction(EngineObject asset) => underConstruction.ContainsValue(asset);
 
-    /// <summary>Provides file data that was read on another thread to the assets that are created until <see cref="RemovePreloaded"/> is called.</summary>
+    /// <summary>
+    /// Adds file data that was read on another thread. Assets that are created from these files use it, until <see cref="RemovePreloaded"/> is called.
+    /// </summary>
     internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data) read.TryAdd(file, given);
@@ -261,7 +263,10 @@ public static class Resources
         return data;
     }
 
-    /// <summary>Reads a file only once for all callers that need its data, until the asset has been created. Can be called on any thread.</summary>
+    /// <summary>
+    /// Returns the data of a file. All callers share the same data until the asset has been created, so the file is read only once. Can be called on any
+    /// thread.
+    /// </summary>
     internal static object ReadOnce(ContentFile file) => readings.GetOrAdd(file, static file => new Reading(file)).Take();
 
     /// <summary>Can be called on any thread.</summary>

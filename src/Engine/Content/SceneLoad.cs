@@ -9,7 +9,7 @@ public sealed class SceneLoad : Operation
     private Blueprint? blueprint;
     private bool isActivated;
 
-    /// <summary>Raised when the scene has been loaded, when it only has to be activated, or when loading has failed.</summary>
+    /// <summary>Raised when the scene has been loaded, when loading has failed, or when the request begins to wait for <see cref="Activate"/>.</summary>
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 

@@ -24,8 +24,8 @@ public static class Spelling
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
 
-    /// <summary>Logs the names in a file that the program has never read, since they have no effect. Suggests the names that may have been meant.</summary>
-    /// <param name="where">The file, and the part of the file, to name in the log message.</param>
+    /// <summary>Logs names in a file that have no effect, because the program has not read them. Suggests the names that may have been meant.</summary>
+    /// <param name="where">Describes the file, and the part of it that contains the names. The log messages begin with this text.</param>
     public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
         if (Files.ArePacked) return;
@@ -68,7 +68,7 @@ public static class Spelling
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
                 smallest = Math.Min(smallest, row[j]);
             }
-            // The distance can only become larger. Ending here saves most of the time, since thousands of names are compared.
+            // From here on, all distances are above the maximum. Ending here saves most of the time, since thousands of names are compared.
             if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;
             previousSmallest = smallest;
             var spare = lastButOne;

@@ -103,7 +103,7 @@ public static class Values
         _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
     };
 
-    /// <summary>How content files write the value types of the engine, if not as a string.</summary>
+    /// <summary>Types of the engine that can be written as a list in content files, each with a description for error messages.</summary>
     private static readonly Dictionary<Type, string> shapes = new()
     {
         [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",

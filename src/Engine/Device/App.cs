@@ -4,7 +4,9 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>A platform. The game uses the modules and folders for the one that <see cref="App.Platform"/> reports, which is not always the real one.</summary>
+/// <summary>
+/// A platform. The game uses the modules and folders for the platform that <see cref="App.Platform"/> reports, even if it runs on another one.
+/// </summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
 public enum Reachability { None, Carrier, LocalNetwork }
@@ -179,7 +181,7 @@ public static class App
         {
             SetFocus(false);
             SetPaused(true);
-            // Calls the newest components first, so that they can still save data in the older ones that they are based on.
+            // Calls the newest components first: they may depend on older components, and can still save data in those.
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
@@ -202,7 +204,7 @@ public static class App
     /// </summary>
     public static void SaveNow()
     {
-        IsPaused = false;                                   // SetPaused would do nothing if an earlier call had left this at true
+        IsPaused = false;                                   // otherwise SetPaused would do nothing if the program is already paused
         SetFocus(false);
         SetPaused(true);
         Scribe.Finish();

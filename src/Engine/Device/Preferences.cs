@@ -17,7 +17,7 @@ public static class Preferences
     private static Dictionary<string, object>? values;
     private static bool isUnreadable;
 
-    /// <summary>Returns the default value if there is no entry, or an entry of another type.</summary>
+    /// <summary>Returns the default value if the key has no entry, or if its entry has another type.</summary>
     public static int GetInt(string key, int defaultValue = 0) => Values.GetValueOrDefault(key) is int value ? value : defaultValue;
     public static float GetFloat(string key, float defaultValue = 0) => Values.GetValueOrDefault(key) is float value ? value : defaultValue;
     public static string GetText(string key, string defaultValue = "") => Values.GetValueOrDefault(key) as string ?? defaultValue;

@@ -61,7 +61,7 @@ public static class Scribe
     {
         PendingWrite? last;
         lock (pending) last = pending.FindLast(write => write.Path == path);
-        bytes = last?.Bytes?.Value;                         // not in the lock: another thread may be serializing the data, which can require the same lock
+        bytes = last?.Bytes?.Value;                         // outside the lock: another thread may be serializing the data and need the lock to finish
         return last is not null;
     }
 
@@ -84,7 +84,7 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        Preferences.Save();                                 // last: if a value was moved from the preferences to another file, that file is written first
+        Preferences.Save();                                 // last, so that a value that moves from the preferences to another file is saved there first
     }
 
     private static void Add(PendingWrite write)
@@ -112,8 +112,8 @@ public static class Scribe
     }
 
     /// <summary>
-    /// Writes all pending files, and returns false if some of them failed. Stops when the disk is full. Otherwise one file could record that a gift was given,
-    /// while the file with the gift itself is missing. Other errors affect only a single file.
+    /// Writes all pending files in order, and returns false if some of them failed. Stops when the disk is full. Otherwise a later, smaller file might still be
+    /// written, for example the record that a gift was given, while the file with the gift itself is missing. Other errors affect only a single file.
     /// </summary>
     private static bool WriteAll()
     {

@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. This includes the memory of a profiler, since the engine has no
-/// profiler.
+/// Performance counters by name, to be displayed while the game runs. Unknown names return 0, for example the memory of a profiler, which the engine does not
+/// have.
 /// </summary>
 public static class Counters
 {

@@ -55,7 +55,7 @@ public static class Log
     }
 
     /// <summary>
-    /// Prints a line to the terminal. The output may be closed, or redirected to a disk that is full. Then the line is lost and the game continues.
+    /// Prints a line to the terminal. If the output is closed, or redirected to a disk that is full, the line is lost and the game continues.
     /// </summary>
     private static void PrintToTerminal(string line)
     {

@@ -7,7 +7,7 @@ internal static class Updates
     private static readonly CallList<Component> lateUpdates = new(static c => c.LateUpdate());
     private static List<Component> waiting = [], starting = [];
 
-    /// <summary>Schedules <c>OnStart</c>. A component that is disabled before then stays in the list, but is skipped.</summary>
+    /// <summary>Schedules <c>OnStart</c>. If the component is disabled before that call, it stays in the list, but is skipped.</summary>
     public static void AwaitStart(Component component) => waiting.Add(component);
 
     public static void Add(Component component)
@@ -22,7 +22,10 @@ internal static class Updates
         if (component.Kind.HasLateUpdate) lateUpdates.Remove(component);
     }
 
-    /// <summary>Components that are added during these calls start in the next frame: the code that adds them may still be setting properties.</summary>
+    /// <summary>
+    /// Starts all waiting components. Components that are added meanwhile start in the next frame, so that the code that adds them can set their properties
+    /// first.
+    /// </summary>
     public static void RunStarts()
     {
         (waiting, starting) = (starting, waiting);

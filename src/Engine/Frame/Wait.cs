@@ -3,7 +3,10 @@ namespace Engine;
 /// <summary>Something that a coroutine can wait for: an operation, another coroutine, a condition. Checked once per frame.</summary>
 public interface IWait
 {
-    /// <summary>False as soon as the coroutine can continue. A <see cref="Wait.Seconds"/> then stays false, so each pause needs a new one.</summary>
+    /// <summary>
+    /// False as soon as the coroutine can continue. An object from <see cref="Wait.Seconds"/> can be used only once, because this stays false after its time
+    /// has passed.
+    /// </summary>
     bool KeepsWaiting { get; }
 }
 

@@ -8,7 +8,7 @@ namespace Engine;
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // seconds from the last tap to the end of the series
-    private const double SimultaneousTime = 0.15;            // seconds between the taps of two fingers that count as simultaneous
+    private const double SimultaneousTime = 0.15;            // taps of two fingers within this many seconds count as simultaneous
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
 
     private static (int TouchId, Vector2 Position, SceneObject? Target, int Count, double End) last;
@@ -22,12 +22,12 @@ public static class TapSeries
     /// <summary>Number of the last tap within its series, starting with 1.</summary>
     internal static int Count => last.Count;
 
-    /// <summary>The unscaled time until which another tap continues the series.</summary>
+    /// <summary>The unscaled time at which the series ends, unless another tap continues it.</summary>
     internal static double End => last.End;
 
     /// <summary>
-    /// Returns the number of a tap within its series, or null to ignore the tap because another control has appeared under the finger since the last one.
-    /// Everything in the world that is not a button counts as the same target. So players can tap one moving object after the other.
+    /// Returns the number of a tap within its series. Returns null if the tap must be ignored, because another control has appeared under the finger since the
+    /// last tap. Everything in the world that is not a button counts as the same target, so that players can quickly tap several moving objects in a row.
     /// </summary>
     internal static int? Begin(int touchId, Vector2 position)
     {
@@ -36,24 +36,28 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // Taps on anything but controls do not prolong the series, so that the rest of the world ignores them only for a short time.
+            // An ignored tap prolongs the series only if it hits a control. Other objects in the world therefore ignore taps only for a short time.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // The first tap may have opened a view. A second finger that touches the screen at almost the same time cannot be meant for this view.
+        // If the first tap has opened a view, a second finger that touches the screen at almost the same time cannot be meant for this view.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;
     }
 
-    /// <summary>Prolongs the series while the finger stays in place. A finger that moves away scrolls or drags: the next tap begins a new series.</summary>
+    /// <summary>
+    /// Prolongs the series of taps while the finger stays in place. If the finger moves away, it scrolls or drags, so the next tap begins a new series.
+    /// </summary>
     internal static void Follow(int touchId, Vector2 position)
     {
         if (touchId == last.TouchId) last.End = IsNear(position) ? Clock.UnscaledTime + Duration : 0;
     }
 
-    /// <summary>Prolongs a series after a tap that was ignored: the player may still be drumming on the screen.</summary>
+    /// <summary>
+    /// Returns the new end of a series of taps after an ignored tap. The series gets longer, because the player may still be drumming on the screen.
+    /// </summary>
     internal static double Extend(double end) => Math.Max(end, Clock.UnscaledTime + Duration);
 
     private static bool IsNear(Vector2 position) => Vector2.Distance(position, last.Position) < MaxDistance * Display.Main.RenderingSize.Y;

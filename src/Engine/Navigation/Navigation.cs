@@ -11,7 +11,7 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // metres above and below the mesh in which the terrain is searched
+    private const float RaycastHeight = 250;                // the terrain is searched from this many metres above the mesh to as many below it
     private const float GapDepth = 0.1f;                    // metres; the minimum depth of a gap
     /// <summary>
     /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z

@@ -17,7 +17,7 @@ public sealed class NavigationArea
 public sealed class NavigationMesh : Component
 {
     private Task<Ground>? ground;                           // built on another thread while the rest of the scene wakes; the first access waits for it
-    private OpenGround? openGround, pushThroughGround;      // the ground without the area of all obstacles, and without that of obstacles that never give way
+    private OpenGround? openGround, pushThroughGround;      // the ground minus all obstacles; the ground minus the obstacles that never give way
     private int builtAt;
     private readonly List<Vector2> corners2D = [], pushThroughCorners = [];
 
@@ -78,7 +78,8 @@ public sealed class NavigationMesh : Component
 
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
-    /// <param name="isBlocked">True if no path leads around the obstacles. Then the path leads through obstacles that give way, and counts as partial.</param>
+    /// <param name="isBlocked">True if no path leads around the obstacles. In this case, the path leads through obstacles that give way, and its status is
+    /// Partial.</param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();

@@ -10,15 +10,15 @@ public enum AvoidanceType { None, Low, Medium, Good, High }
 public sealed class Navigator : Component
 {
     private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
-    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres; metres per second, the slowest speed on the way to the goal
+    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres from the goal that count as arrived; minimum speed in metres per second
     private const float MaxMeshDistance = 0.2f;             // metres from the mesh within which an object still counts as on it
     private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    private const float RepathInterval = 0.5f;              // seconds between searches for a better path, and metres from the goal at which they end
+    private const float RepathInterval = 0.5f;              // seconds between searches for a better path; no more searches within this many metres of the goal
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
-    private const float GapDepth = 0.05f;                   // metres; if both feet are deeper than this, they may be above gaps between stones
+    private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, they may be above gaps between stones
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
-    private const float PushThroughDelay = 0.3f;            // seconds that a walker waits before it pushes through, if no path leads around the obstacles
+    private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
     private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their wool may touch
     private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres: nearer points are ignored; degrees: smaller angles count as facing the point
     private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
@@ -33,7 +33,7 @@ public sealed class Navigator : Component
     private float speed, timeSinceRepath, blockedTime, pushThroughTime;
     private bool isSpeedSet;                                // code has set Velocity since the last update
     private int transformVersion = -1;
-    private bool hasWarned;                                 // true after the warning about a missing mesh, until there is one
+    private bool hasWarned;                                 // true after a missing mesh was logged, until a mesh is found
 
     // ---- Settings ----
 
@@ -200,7 +200,7 @@ public sealed class Navigator : Component
         return isGround && HasSpaceAt(found, towards) && Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this) && ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
     }
 
-    /// <summary>Finds space on a circle around a point: at the preferred position, or else further and further around the circle.</summary>
+    /// <summary>Finds space on a circle around a point: at the preferred position, or else as close to it on the circle as possible.</summary>
     /// <param name="apart">Vector from the centre of the circle to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
     {
@@ -253,7 +253,7 @@ public sealed class Navigator : Component
     // ---- For Crowd ----
 
     internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
-    /// <summary>The goal as a point without size: a character beside it does not count as standing at the goal.</summary>
+    /// <summary>The goal as a single point, so that a character beside it does not count as standing at the goal.</summary>
     internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
     internal Vector2 GroundPosition => position.ToGround();
     /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
@@ -306,7 +306,7 @@ public sealed class Navigator : Component
     {
         if (!HasPath && speed == 0)
         {
-            actualVelocity = Vector2.Zero;                  // removes the last push by other walkers, which counts as velocity
+            actualVelocity = Vector2.Zero;                  // a push by another walker may have set this velocity
             return;
         }
         if (HasPath && !IsStopped) FollowPath(seconds);
@@ -399,7 +399,7 @@ public sealed class Navigator : Component
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
         var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
-        // If an obstacle was put on the object, the nearest free point may be far away. Then the object moves there at a limited speed.
+        // If an obstacle was put on the object, the nearest free point may be far away. In that case, the object moves there at a limited speed.
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
         else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
         else to = allowed;

@@ -16,7 +16,7 @@ internal sealed class TurnTween(Transform transform, float seconds, bool isLocal
 
 /// <summary>
 /// Moves in arcs along a straight line. A jump on the spot only changes the visual offset of the object. So other code can move the object during the jump, and
-/// it lands at its new position.
+/// the object lands at its new position.
 /// </summary>
 internal sealed class JumpTween : Tween
 {
@@ -50,7 +50,7 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // In a sequence, earlier tweens may have moved the object. Then the jump is no longer on the spot, but leads back to the old position.
+        // If earlier tweens of a sequence have moved the object, it does not jump on the spot, but back to the given position.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 

@@ -73,7 +73,7 @@ public sealed class Sequence : Tween
             position = IsBackward(loop) ? LoopDuration : 0;
             isLoopStartDue = true;
         }
-        // If this sequence is part of another one that plays backwards, it may have to go back to earlier loops.
+        // Goes back to earlier loops. This is only necessary if the sequence is part of another one that plays backwards.
         while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
             RunTo(IsBackward(loop) ? LoopDuration : 0);

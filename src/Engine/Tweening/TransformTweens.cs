@@ -83,7 +83,7 @@ public static class TransformTweens
         new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetPunchPeaks(degrees, seconds, vibrato, elasticity));
 
     /// <summary>Makes the object shake in random directions, less and less. This is a visual offset: the object's own position doesn't change.</summary>
-    /// <param name="randomness">How many degrees each swing may deviate from the direction opposite to the last one, from 0 to 180.</param>
+    /// <param name="randomness">Each swing goes in the opposite direction of the previous one, plus or minus up to this many degrees (0 to 180).</param>
     public static Tween ShakePosition(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
         new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
     public static Tween ShakeScale(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>

@@ -88,8 +88,8 @@ public abstract class Tween : IWait
     }
 
     /// <summary>
-    /// Sets the object that the tween belongs to. The tween uses the clock of this object and ends when the object is destroyed, and <see cref="Tweens"/>
-    /// finds the tween by it. By default, it is the object that the tween changes.
+    /// Sets the target, which is the object that the tween belongs to. By default, this is the object that the tween changes. The tween uses the clock of its
+    /// target, and ends when the target is destroyed. <see cref="Tweens"/> finds tweens by their target.
     /// </summary>
     public Tween Target(object target)
     {

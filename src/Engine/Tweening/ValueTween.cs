@@ -78,7 +78,10 @@ internal sealed class VisualOffsetTween : Tween
         return last + (next - last) * Engine.Ease.InOutSine.At(position - passed);
     }
 
-    /// <summary>Returns peaks that alternate between both sides and get smaller. The elasticity, 0 to 1, scales those on the opposite side.</summary>
+    /// <summary>
+    /// Returns peaks that get smaller, alternately in the direction of the amount and in the opposite direction. The elasticity (0 to 1) scales the
+    /// opposite peaks.
+    /// </summary>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {
         var peaks = new Vector3[Math.Max(1, (int)(vibrato * seconds))];
@@ -87,7 +90,9 @@ internal sealed class VisualOffsetTween : Tween
         return peaks;
     }
 
-    /// <summary>Returns peaks that get smaller, each opposite to the last one, give or take up to <paramref name="randomness"/> degrees (0 to 180).</summary>
+    /// <summary>
+    /// Returns peaks that get smaller. Each is opposite to the previous one, plus or minus up to <paramref name="randomness"/> degrees (0 to 180).
+    /// </summary>
     public static Vector3[] GetShakePeaks(Vector3 strength, float seconds, int vibrato, float randomness)
     {
         var peaks = new Vector3[Math.Max(2, (int)(vibrato * seconds))];

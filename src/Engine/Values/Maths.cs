@@ -30,7 +30,7 @@ public static class Maths
     /// <summary>Angles in degrees for a search that begins straight ahead and continues further and further to both sides.</summary>
     public static ReadOnlySpan<float> AllAround => [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
-    /// <summary>Creates a rotation about an axis.</summary>
+    /// <summary>Creates a rotation about an axis, which can have any length.</summary>
     public static Quaternion Rotation(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 
     /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible. Returns the identity for a zero vector.</summary>
@@ -56,7 +56,7 @@ public static class Maths
         return Quaternion.Normalize(FromTo(-from, to) * Rotation(180, axis));
     }
 
-    /// <summary>Degrees between two rotations.</summary>
+    /// <summary>Degrees between two rotations, 0 to 180.</summary>
     public static float Angle(Quaternion a, Quaternion b) => 2 * MathF.Acos(Math.Min(1, Math.Abs(Quaternion.Dot(a, b)))) * ToDegrees;
 
     /// <summary>Degrees between two directions, 0 to 180.</summary>

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Moves a camera to the live <see cref="VirtualCamera"/>, and blends when another one becomes live.</summary>
+/// <summary>Moves a camera to the live <see cref="VirtualCamera"/>. When another virtual camera becomes live, blends between their views.</summary>
 public sealed class CameraBrain : Component
 {
     private static readonly List<CameraBrain> all = [];
@@ -8,7 +8,7 @@ public sealed class CameraBrain : Component
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
     private View shown, blendOffset;                        // the current view, and its difference from the outgoing camera's view when the blend began
     private bool hasShown;
-    private View blendStart;                                // the view to blend from, as of the last frame; does not change if the outgoing camera is destroyed
+    private View blendStart;                                // the view from which the blend starts; stays fixed once the outgoing camera is destroyed
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A possible view of the scene. Of all that are enabled, the <see cref="CameraBrain"/> shows the one with the highest priority, and among equals the
-/// one that was activated last.
+/// A possible view of the scene. The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority. If several have the same priority,
+/// it shows the one that was enabled last.
 /// </summary>
 public sealed class VirtualCamera : Component
 {
@@ -31,7 +31,7 @@ public sealed class VirtualCamera : Component
     /// <summary>Keeps the camera within a volume.</summary>
     [Authored] public Confiner? Confiner { get; set; }
 
-    /// <summary>How the camera follows its target. If null, it does not move by itself.</summary>
+    /// <summary>How the camera follows its target. If null, the camera does not move by itself.</summary>
     [Authored] public Framing? Framing { get; set; }
 
     /// <summary>Makes the camera jump to its goal in the next frame, without damping.</summary>
@@ -64,7 +64,7 @@ public sealed class VirtualCamera : Component
     {
         if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
         var rotation = Transform.Rotation;
-        // The camera follows its target from the direction of ownRotation. Other code changes this direction by rotating the camera, but LookAt does not.
+        // The camera follows its target from the direction of ownRotation. This direction changes when other code rotates the camera, but not when LookAt does.
         if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
         wasLookingAt = false;
 

@@ -3,7 +3,7 @@ namespace Engine;
 internal enum ChannelKind
 {
     Plain,
-    /// <summary>Blended as a rotation.</summary>
+    /// <summary>A quaternion, which is normalized after blending.</summary>
     Rotation,
     /// <summary>Cannot be blended: the clip with the highest weight sets the value.</summary>
     Switch

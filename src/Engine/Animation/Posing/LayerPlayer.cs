@@ -5,7 +5,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
     private PlayedState current = new(animator), next = new(animator);
     private float transitionLength, transitionTime;
-    private bool fadesFromPose;                             // true if the transition has interrupted another one and blends from its last pose
+    private bool fadesFromPose;                             // true if the transition has interrupted another one, and blends from the pose at that time
     private Request? request;
     private Mix interruptedPose = new();
     private Mix? referencePose;
@@ -125,7 +125,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
             transition.TakeTriggers(animator);
-            // If a clip has ended and its own state starts again, there is no blend, so that the clip repeats like a loop.
+            // If a state restarts after the end of its clip, there is no blend, so that the clip repeats like a loop.
             StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
             return;
         }

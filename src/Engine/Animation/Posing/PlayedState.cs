@@ -3,7 +3,8 @@ namespace Engine;
 /// <summary>A state that is being played, with its progress and the weights of its clips.</summary>
 internal sealed class PlayedState(Animator animator)
 {
-    // StandingSpeed is in metres per second, GaitBlendTime in seconds. Below the fraction MinStepScale of a clip's speed, the steps get smaller.
+    // StandingSpeed: metres per second; a slower object counts as standing. MinStepScale: the steps get smaller below this fraction of the clip's speed.
+    // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
 
     private double previousTime;
@@ -82,7 +83,7 @@ internal sealed class PlayedState(Animator animator)
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // Time keeps growing after the end of a clip, but playing backwards begins at the last frame
+            if (speed < 0) from = Math.Min(from, 1);        // playing backwards begins at the last frame, even if Time has grown beyond it
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
         previousTime = from;
@@ -128,8 +129,8 @@ internal sealed class PlayedState(Animator animator)
     }
 
     /// <summary>
-    /// Selects the clip with the closest speed and plays it alone, since a mix of walk and gallop would look like neither. Only when the object is almost
-    /// standing, the clip is blended with the idle clip, which makes the steps smaller.
+    /// Selects the clip with the closest speed and plays it alone, since a mix of walk and gallop would look like neither. If the object is much slower than
+    /// the slowest gait, blends the clip of this gait with the idle clip, which makes the steps smaller.
     /// </summary>
     private void ChooseGait(AnimatorState.Motion[] motions, float speed)
     {

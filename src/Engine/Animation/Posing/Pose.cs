@@ -14,7 +14,10 @@ internal sealed class Pose(Transform root)
 
     public int Count => channels.Count;
 
-    /// <summary>Forgets missing and destroyed objects. If the body of the character was replaced, the clips that are bound next find the new objects.</summary>
+    /// <summary>
+    /// Forgets objects that were not found or have been destroyed, so that the clips that are bound next search for them again. Necessary when the body of the
+    /// character was replaced.
+    /// </summary>
     public void Refresh()
     {
         foreach (var (key, index) in channelIndices.ToArray())
@@ -56,7 +59,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Adds the values of another mix with a certain weight, as if they were from a clip.</summary>
+    /// <summary>Adds the blended values of another mix with a certain weight, as if that mix were a single clip.</summary>
     public void Add(Mix to, Mix other, float weight)
     {
         if (weight <= 0) return;
@@ -99,7 +102,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Returns for each channel whether it belongs to one of the paths or to an object below it.</summary>
+    /// <summary>Returns for each channel whether it animates an object at one of the paths, or an object below it.</summary>
     public bool[] Mask(string[] paths)
     {
         var mask = new bool[channels.Count];

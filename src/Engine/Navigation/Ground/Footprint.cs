@@ -6,8 +6,8 @@ internal sealed class Footprint(Vector2[] outline)
 {
     public const int MaxCorners = 16;
     /// <summary>
-    /// Number of grid lines per metre. All corners of the ground are rounded to this grid. Sides of obstacles that are in a row or overlap are then either on
-    /// the same line or clearly apart, and no path leads through a gap that is only a rounding error.
+    /// Number of grid lines per metre. All corners of the ground are rounded to this grid. So if obstacles overlap or are in a row, their sides are either on
+    /// the same line or clearly apart. Otherwise, a path could lead through a gap that is only a rounding error.
     /// </summary>
     public const int Grid = 1024;
 

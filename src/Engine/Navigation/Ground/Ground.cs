@@ -15,7 +15,9 @@ internal sealed class Ground
         public readonly int Area = area;
     }
 
-    /// <summary>A box around some triangles. If there are more than <see cref="LeafSize"/>, its two halves are the nodes Left and Left + 1.</summary>
+    /// <summary>
+    /// A box around some triangles. If it contains more than <see cref="LeafSize"/> triangles, its two halves are the nodes Left and Left + 1.
+    /// </summary>
     private struct Node
     {
         public Vector2 Min, Max;
@@ -84,7 +86,7 @@ internal sealed class Ground
     public int PathCornerAt(int point) => isPathCorner[point] ? point : -1;
 
     /// <summary>
-    /// Finds the points where paths may turn: the ground around them spans more than 180 degrees, or an area that may be forbidden ends there.
+    /// Finds the points where paths may turn: corners around which the ground spans more than 180 degrees, and corners of areas, which may be forbidden.
     /// </summary>
     private bool[] FindPathCorners()
     {

@@ -21,7 +21,8 @@ internal static class GroundBuilder
     // Rounds the results of overlay operations, so that the borders of areas end exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
-    // Grown outlines keep pointed corners, since fewer points make path searches faster. Corners that would extend much farther than the radius are cut off.
+    // Outlines keep pointed corners when they are grown, since rounded ones have more points, which make path searches slower. Corners that would extend much
+    // farther than the radius are cut off.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)

@@ -23,7 +23,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// The results of a search for one portal: a path length within which each of its points can be reached, and the last path that passed it.
+    /// What a search has found out about one portal. Each point of the portal can be reached by a path of at most MaxLength. The last three values describe the
+    /// last path through the portal.
     /// </summary>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
@@ -122,18 +123,19 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Adds nodes for the portals through which a path can leave the piece: straight on if they are visible from its last corner, or else after another turn.
+    /// Adds nodes for the portals through which a path can leave the piece. The path leads straight to portals that are visible from its last corner. To reach
+    /// the others, it has to turn once more.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The edges of the view from the last corner. If the path has just turned right there, it does not continue to the left of its old direction, and vice
-        // versa.
+        // The directions between which the path can continue from its last corner; zero for no limit. After a right turn at this corner, the path does not
+        // continue to the left of its old direction, and vice versa.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            if (startSearch[node.Into] == searchNumber) return;     // already expanded: the start is a corner of several pieces
+            if (startSearch[node.Into] == searchNumber) return;     // already expanded through another portal that touches the start
             startSearch[node.Into] = searchNumber;
         }
         else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
@@ -213,7 +215,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skips the node if an earlier path can reach every point of the portal before this one reaches the nearest point.
+        // Skips the node if an earlier path can reach every point of the portal before this path reaches the nearest one.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
@@ -232,7 +234,7 @@ internal sealed partial class OpenGround
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        if (side > 0) goal -= along.Left * (2 * side);      // replaces a goal on this side of the portal by its mirror image, at the same distance
+        if (side > 0) goal -= along.Left * (2 * side);      // a goal on the near side: returning through the portal is as long as going on to the mirror image
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
         if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);

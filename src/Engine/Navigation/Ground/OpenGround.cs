@@ -10,8 +10,8 @@ namespace Engine;
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// Each corner stores a number for the line of the side that begins there. Numbers below this one are sides of the polygon itself, all others are cuts
-    /// along obstacles.
+    /// The first line number that stands for a cut along an obstacle. Lower numbers stand for the sides of the polygon itself. Each corner stores the line
+    /// number of the side that begins there.
     /// </summary>
     public const int FirstCut = 32;
 
@@ -190,8 +190,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     // ---- Portals ----
 
     /// <summary>
-    /// Adds portals where a side of one piece touches a side of the other. Compares the sides on two given lines, or by default the cuts that both have in
-    /// common.
+    /// Adds portals where a side of one piece touches a side of the other. Pieces of the same polygon touch along their common cuts. For pieces of neighbouring
+    /// polygons, <paramref name="line"/> and <paramref name="otherLine"/> are the numbers that the common side has in each polygon.
     /// </summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
