@@ -60,7 +60,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         }
     } = true;
 
-    /// <summary>True if the user may still join a test. A response of the server can only set this to false.</summary>
+    /// <summary>True if the user may still join a test. A response of the server can exclude the user, but not make the user eligible again.</summary>
     public bool IsUserEligible
     {
         get;
@@ -127,7 +127,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     private void OnAuthenticationUpdated(IAuthenticationService service) => IsInternal |= service.IsAuthenticated;
 
-    /// <summary>Reads the number of installations from the save data of the publisher's network. 0 before the first launch.</summary>
+    /// <summary>Returns how often the app has been installed, according to the save data of KestryNetwork. 0 before the first launch.</summary>
     private static int CountInstalls()
     {
         int count = 0;

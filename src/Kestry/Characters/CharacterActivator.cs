@@ -43,7 +43,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore characters that were not requested. If the ID has no descriptor, this is the requested character, whose template contains a different ID.
+        // Ignore characters that were not requested. But if the ID has no descriptor, this is the requested character, and its template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

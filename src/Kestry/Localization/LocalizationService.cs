@@ -144,7 +144,7 @@ public sealed class LocalizationService : ILocalizationService
             Log.WarnOnce($"{file} is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are {string.Join(", ", languages)}");
     }
 
-    /// <summary>Warns about keys that are probably misspelt: no other language has them, and this language lacks a key with a similar name.</summary>
+    /// <summary>Warns about keys that are probably misspelt: no other language has them, but other languages have a similar key that is missing here.</summary>
     private static void WarnAboutMisspeltKeys(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
         if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;

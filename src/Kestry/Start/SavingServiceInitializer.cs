@@ -38,7 +38,7 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
     }
 
     /// <summary>
-    /// If this is enabled in the remote configuration, replaces the saving service with one that also keeps snapshots of all saved data. The new service uses
+    /// If the remote configuration enables snapshots, replaces the saving service with one that also keeps snapshots of all saved data. The new service uses
     /// the same storages.
     /// </summary>
     public static void OnConfigurationsInitialized()

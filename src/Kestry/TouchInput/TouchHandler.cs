@@ -82,7 +82,7 @@ public sealed class TouchHandler
     private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
-        bool isPassed = false;                               // touches are listed in the order in which they began
+        bool isPassed = false;                               // true once the loop has reached the touch; all touches after it began later
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);

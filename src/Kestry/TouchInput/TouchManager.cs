@@ -13,7 +13,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
 
     private const float StillDistanceSquared = 1e-10f;
-    private const int QueryId = int.MinValue;                // ID of a simulated touch that only looks for objects
+    private const int QueryId = int.MinValue;                // ID of the simulated touch with which FindFirst looks for objects
     private const float MaxTapDrift = 0.04f;                 // fraction of the screen's height; small children don't hold a finger still
     private const float MaxSlippedTapSeconds = 0.6f;         // a touch that slides off a walk target still counts as a tap until it has lasted this long
 
@@ -162,7 +162,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the objects under a touch, sorted by priority and distance, as of its start or last move. Throws if there has never been a touch with this ID.
+    /// Returns the objects that were under a touch when it began or last moved, sorted by priority and distance. Throws if there has never been a touch with
+    /// this ID.
     /// </summary>
     public List<TouchHit> GetRaycastHitsList(int fingerId) => _previousTouchHits[fingerId];
 
@@ -241,7 +242,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         foreach (var handler in _activeTouchHandlersToRemove)
         {
             _activeTouchHandlers.Remove(handler);
-            handler.ClaimedTouches.Clear();                  // otherwise, the handler could not claim touches with the same IDs after it is registered again
+            handler.ClaimedTouches.Clear();                  // otherwise, a handler that is registered again could not claim new touches with the same IDs
         }
         _activeTouchHandlersToRemove.Clear();
     }

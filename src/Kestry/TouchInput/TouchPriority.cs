@@ -9,7 +9,7 @@ public enum TouchPriority
     /// <summary>Controls that must receive a touch before all other objects, such as directional buttons, and dialogs that have to be answered.</summary>
     Critical,
     Interface1, Interface2, Interface3,
-    /// <summary>Objects that are dragged in an editor, such as furniture or a paintbrush.</summary>
+    /// <summary>Objects that the player drags to decorate a room, such as furniture or a paintbrush.</summary>
     Interface4,
     /// <summary>Answer buttons of a dialog.</summary>
     Interface5,

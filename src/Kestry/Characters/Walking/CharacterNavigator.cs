@@ -10,7 +10,8 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;      // in metres; see ClearDestination
+    // In metres. Idle characters within MinDistanceToDestination of this character's destination step aside, to StepAsideDistance from it.
+    private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
     [Authored] private Navigator? _agent = null;
@@ -91,7 +92,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// Makes other characters that are idle and near the destination step aside. Otherwise, they could stand on a hoofprint or in front of a gift.
+    /// Makes idle characters near the destination step aside. Otherwise, they could cover what the player wants to reach, such as a hoofprint or a gift.
     /// </summary>
     private void ClearDestination(Vector3 destination)
     {
@@ -188,6 +189,6 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (!agent.FindSpaceNearby(out var position)) return;
         bool wasSent = agent.WasSent;
         SetDestination(position, false);
-        agent.WasSent = wasSent;                          // undoes the change by SetDestination, because no other code has sent the character
+        agent.WasSent = wasSent;                          // SetDestination has set this to true, but the player has not sent the character anywhere
     }
 }

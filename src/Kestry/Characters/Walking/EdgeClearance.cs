@@ -8,13 +8,15 @@ public static class EdgeClearance
 {
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
-    /// <param name="original">The position before it was moved to the mesh. Shows which direction leads inwards if the destination is on the very edge.</param>
+    /// <param name="original">
+    /// The position before it was moved to the mesh. If the destination is exactly on the edge, the direction from the original position to it leads inwards.
+    /// </param>
     public static Vector3 Apply(Vector3 original, Vector3 destination)
     {
         float clearance = GetClearance(destination, out var edge);
         if (clearance >= MinClearance) return destination;
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
-        // Only use the new position if it is farther from the edge. In a narrow lane, it can be even closer to the opposite edge.
+        // Only use the new position if it is farther from all edges: in a narrow lane, it can be too close to the opposite edge.
         return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 

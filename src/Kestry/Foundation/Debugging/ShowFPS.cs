@@ -58,6 +58,6 @@ public sealed class DisplayDebugButtons : Component
     }
 }
 
-/// <summary>Marks an object in a scene for apps that display the frame rate in their own way.</summary>
+/// <summary>Only marks an object in a scene. An app can use the object to display the frame rate in its own way.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class FPSDisplay : Component;

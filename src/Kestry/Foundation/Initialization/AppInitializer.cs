@@ -47,7 +47,7 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // The success of any module clears the current initializer, even if an earlier module reports it. The game may thus start before the last module is ready.
+    // Does not check which module has succeeded. If an earlier module reports its success late, the game may start before the last module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

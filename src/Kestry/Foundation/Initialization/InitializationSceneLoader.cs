@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>If the app starts in another scene, also loads the first scene, so that the modules are initialized there, too.</summary>
+/// <summary>If the app starts in another scene, also loads the first scene, because that scene initializes the modules.</summary>
 public static class InitializationSceneLoader
 {
     public const int InitializationSceneBuildIndex = 0;

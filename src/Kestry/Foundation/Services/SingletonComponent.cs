@@ -24,7 +24,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 {
     private static T? s_instance;
 
-    // True while the app quits. The instance is not created again then, even if a lifecycle callback of another object accesses it.
+    // True while the app quits. Prevents lifecycle callbacks of other objects from creating a new instance.
     private static bool s_isClosing;
 
     static SingletonComponent()

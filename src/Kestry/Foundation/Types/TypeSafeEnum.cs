@@ -11,7 +11,7 @@ public class TypeSafeEnum
     private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
     private string _value = "";
 
-    /// <param name="value">Only needed if the instance is not stored in a field. Otherwise, the value is the name of the field.</param>
+    /// <param name="value">Can be omitted if the instance is stored in a public static field. In that case, the value is the name of the field.</param>
     protected TypeSafeEnum(string value = "")
     {
         _value = value;

@@ -129,7 +129,7 @@ public static class DelayCall
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Clear the slot before the callback runs, which may cancel its own call and use the slot for a new one.
+            // Free the slot before the callback runs, not afterwards: the callback may cancel its own call, and store a new one in the same slot.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;

@@ -1,6 +1,6 @@
 namespace Kestry.Utilities;
 
-/// <summary>Sets the texture tiling of an object that is not square so that its texture is not stretched.</summary>
+/// <summary>Adjusts the texture tiling to the aspect ratio of the object, so that the texture is not stretched.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class RendererRatioToUV : Component
 {

@@ -1,6 +1,9 @@
 namespace Kestry.Localization;
 
-/// <summary>Language codes with two and three letters. Alpha3T has the codes that are based on the language's own name, if these are different.</summary>
+/// <summary>
+/// Language codes with two and three letters. Some languages have two codes with three letters. For these, Alpha3T contains the one that is based on the
+/// language's own name.
+/// </summary>
 // The numeric values are stored, so new codes must be added at the end.
 public static class LanguageCodes
 {

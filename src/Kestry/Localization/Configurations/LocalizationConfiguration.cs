@@ -13,13 +13,13 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     public override string Key => "Localization";
 
     public Locale? DefaultLocale { get; private set; }
-    /// <summary>Null until the configuration has been loaded. Entries that are not a language are null.</summary>
+    /// <summary>Null until the configuration has been loaded. An item is null if its text in the configuration is not a language.</summary>
     public IReadOnlyList<Locale?>? SupportedLocales { get; private set; }
     /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
     /// <summary>
-    /// Maps the ID of a language to the ID of an additional fallback, which is used after all others. It is also used when the language is itself the
-    /// fallback of another language.
+    /// Maps the ID of a language to the ID of an additional fallback. The additional fallbacks of the player's language and of all its fallbacks are used after
+    /// the regular ones.
     /// </summary>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 

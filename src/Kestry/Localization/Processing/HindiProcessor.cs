@@ -3,8 +3,8 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>
-/// Converts Hindi texts for an old font, which has the layout of a typewriter. Its glyphs start at the character U+D000. Only use this for texts in that
-/// font, because all other fonts can display the original text.
+/// Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter and start at the character U+D000. Only use this for texts in
+/// that font, because all other fonts can display the original text.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class HindiProcessor : ITextProcessor
@@ -19,8 +19,8 @@ public sealed class HindiProcessor : ITextProcessor
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
     /// <summary>
-    /// Letters with a dot below. Each letter is replaced by its two parts, the letter without the dot, and the dot. Only the last entry combines two parts
-    /// into one letter.
+    /// Letters with a dot below. Each one is split into the letter without the dot and the dot itself. The last entry does the opposite: it combines the two
+    /// parts into one letter.
     /// </summary>
     private static readonly (string Letter, string Parts)[] s_nukta =
     [

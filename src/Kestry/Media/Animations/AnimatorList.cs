@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>Animators whose parameters are set together. Each ID is the hash of a parameter's name.</summary>
+/// <summary>Animators whose parameters are set together. The ID of a parameter is the hash of its name.</summary>
 public interface IAnimatorCollection
 {
     void ResetTrigger(int id);

@@ -71,8 +71,8 @@ public partial class KestryAnimator
     }
 
     /// <summary>
-    /// Resets the triggers of all clips. Passes their hashes, not their names: clips that were added at runtime have no trigger, and an unknown name would be
-    /// logged.
+    /// Resets the triggers of all clips. Uses the hashes of their names, because clips that were added at runtime have no trigger: an unknown name would be
+    /// logged, but an unknown hash is ignored.
     /// </summary>
     private void ResetTriggers()
     {
@@ -93,7 +93,7 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // The clips that were added at runtime replaced placeholders of the previous controller, so they are lost.
+        // Clips that were added at runtime are lost, because they had replaced placeholders of the previous controller.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();

@@ -46,7 +46,7 @@ public partial class KestryAnimator : Subject
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
     /// <summary>Applies to the current animation only. The next one starts with the wrap mode that is set in the content.</summary>
     public WrapMode CurrentWrapMode { get; set; }
-    /// <summary>The name in the controller. For a clip that was added at runtime, this is the name of its slot.</summary>
+    /// <summary>The name in the controller. For a clip that was added at runtime, this is the name of the placeholder that the clip replaces.</summary>
     public string CurrentAnimation => _lastAnimationName;
 
     /// <summary>Applies to the current animation and to all that follow.</summary>
@@ -131,7 +131,7 @@ public partial class KestryAnimator : Subject
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which will be replaced, too. Report the end of the first one here.
+        // The callback has started another animation, so two animations are replaced. Report the end of the first one here, and return the second one.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();
 
@@ -160,7 +160,7 @@ public partial class KestryAnimator : Subject
 
         if (!isNew) return;
         if (replaced.Length > 0) Notify(OnAnimationEnded, replaced);
-        // Don't report this start if an observer has already started another animation in response to the end.
+        // Don't report this start if an observer has started yet another animation when it was notified of the end of the previous one.
         if (_lastAnimationName == name) Notify(OnPlayAnimation, name);
     }
 
@@ -252,8 +252,8 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>
-    /// Returns whether the current animation has reached its end. The event from the clip does not prove that: the previous clip can also send it, until the
-    /// transition to the current one is complete.
+    /// Returns whether the current animation has reached its end. The clip's end event alone does not prove this: during a transition, the event can also come
+    /// from the previous clip.
     /// </summary>
     private bool IsAtEnd(string name, out bool loops)
     {

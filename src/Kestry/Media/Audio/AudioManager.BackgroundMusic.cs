@@ -17,7 +17,7 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
         PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
 
-    /// <summary>Plays this piece if the current music is a different one. Does nothing if there is no music.</summary>
+    /// <summary>Replaces the current music by this piece if it is a different one. If there is no current music, nothing is played.</summary>
     public void ResetBackgroundMusic(string musicName)
     {
         if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);

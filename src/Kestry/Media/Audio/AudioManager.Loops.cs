@@ -118,7 +118,7 @@ public sealed partial class AudioManager
 
     // ---- Coroutines: at most one per tag, which fades the effect or waits for its end ----
 
-    /// <summary>Replaces the previous coroutine with this tag. The coroutine is paused together with the game.</summary>
+    /// <summary>Starts a coroutine that is paused together with the game. If another coroutine has the same tag, it is stopped first.</summary>
     public void StartLoopingSFXCoroutine(string sfxTag, IEnumerator task)
     {
         StopLoopingSFXCoroutine(sfxTag);

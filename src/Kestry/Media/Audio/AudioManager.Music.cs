@@ -1,10 +1,10 @@
 namespace Kestry.Audio;
 
-// Music, which cross-fades between two sources, music for the UI, and low-pass filters for both.
+// Background music, which cross-fades between two sources, and UI music. Both kinds of music have low-pass filters.
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
-    private float? _pieceVolume;                             // requested volume of the current piece; null for _musicVolume
+    private float? _pieceVolume;                             // volume that was requested for the current piece; null stands for _musicVolume
 
     public AudioSource? MusicAudioSource1 => _first?.Source;
     public AudioSource? MusicAudioSource2 => _second?.Source;

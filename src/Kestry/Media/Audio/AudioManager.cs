@@ -97,7 +97,7 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Muting does not change any volume. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
+    /// <summary>Mutes all music without changing its volume. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
     public bool IsMusicMuted
     {
         get;
@@ -198,7 +198,7 @@ public sealed partial class AudioManager : Component
 
     // ---- Mute ----
 
-    /// <summary>Unmuting resets all music to the volume that was requested with the last piece, even if the volume has been changed since.</summary>
+    /// <summary>Unmuting resets all music to the volume with which the last piece was requested. Later changes of the volume are lost.</summary>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;
@@ -241,7 +241,7 @@ public sealed partial class AudioManager : Component
     public void ResumeAll() => AudioPause.Release(this);
     public void PauseAllSFX(bool aIsPaused) => Pause(Sounds.Effects | Sounds.Buttons | Sounds.Voices, aIsPaused);
 
-    /// <summary>Requests or releases the pause of this manager. Pauses that other objects have requested stay in effect.</summary>
+    /// <summary>Pauses or resumes sounds on behalf of this manager. If other objects have also paused them, they stay paused.</summary>
     private void Pause(Sounds sounds, bool isPaused)
     {
         if (isPaused) AudioPause.Request(this, sounds);

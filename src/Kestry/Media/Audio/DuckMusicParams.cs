@@ -5,7 +5,7 @@ public struct DuckMusicParams
 {
     /// <summary>The volume before and after ducking.</summary>
     public float InitialVolume { get; set; }
-    /// <summary>Seconds for lowering the volume, and again for raising it.</summary>
+    /// <summary>Seconds that it takes to lower the volume. Raising it afterwards takes the same time.</summary>
     public float TransitionTime { get; set; }
     /// <summary>Seconds at the lowered volume, without the transitions.</summary>
     public float DuckedTime { get; set; }

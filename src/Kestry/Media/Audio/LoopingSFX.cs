@@ -29,7 +29,7 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
         if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + remaining);
     }
 
-    /// <summary>A loop that is scheduled to follow the first clip keeps its remaining delay.</summary>
+    /// <summary>If the loop is scheduled to start after the first clip, its remaining delay is kept and continues after the pause.</summary>
     public void Pause() => ForEach(static source => source.Pause());
 
     public void Resume() => ForEach(static source => source.UnPause());

@@ -2,7 +2,7 @@ using Kestry.Assets;
 
 namespace Kestry.Audio;
 
-/// <summary>Clips from the content system that can be used by several voices at the same time. A clip is released when its last user has released it.</summary>
+/// <summary>Clips from the content system that can be used several times at once. A clip stays loaded until it was released as often as acquired.</summary>
 internal static class SharedClips
 {
     private static readonly Dictionary<string, int> s_userCounts = [];

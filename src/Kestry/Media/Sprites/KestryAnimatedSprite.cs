@@ -148,7 +148,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        Stop();                                             // the previous behaviour may be in the middle of an update, which must not continue
+        Stop();                                             // this method may be called during an update of the previous behaviour, which must not continue afterwards
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;
     }

@@ -18,7 +18,7 @@ public sealed class ManagedVoiceover
     public Action<VoiceoverResource?>? OnInterrupt { get; set; }
     public Action<VoiceoverResource?>? OnIgnore { get; set; }
 
-    // In seconds of the audio clock.
+    // Seconds since the request, and seconds since the start of the playback. Pauses don't count. Measured with the audio clock.
     internal double DelayTime, PlaybackTime;
     internal bool IsDue, WasQueued;
 
@@ -44,7 +44,7 @@ public sealed class ManagedVoiceover
         _audioClip = clip;
         AudioSource.Clip = null;                            // resets the playback position, in case the same clip was paused before
         AudioSource.Clip = clip;
-        AudioSource.Group = null;                           // not in the default group, because only VoiceoverManager pauses voiceovers
+        AudioSource.Group = null;                           // AudioPause pauses the default group, but only VoiceoverManager should pause voiceovers
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
         AudioSource.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);
         EndWithClip(clip);

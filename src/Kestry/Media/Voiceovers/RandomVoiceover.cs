@@ -4,8 +4,8 @@ namespace Kestry.Voiceovers;
 public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
 
 /// <summary>
-/// Exhaustive: each voiceover is played once, then none. PreviousExcluded: after all have been played, they start again, but never with the same one twice
-/// in a row. PreviousIncluded: any voiceover at any time.
+/// Exhaustive: plays each voiceover once, and then none at all. PreviousExcluded: plays each voiceover once, and then starts again, but never plays the same
+/// one twice in a row. PreviousIncluded: plays any voiceover at any time.
 /// </summary>
 public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
 

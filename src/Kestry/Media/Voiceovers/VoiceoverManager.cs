@@ -5,7 +5,7 @@ namespace Kestry.Voiceovers;
 
 /// <summary>
 /// Decides when voiceovers are played. When the delay of a voiceover is over, it is started, queued or ignored, or it interrupts the current one. The start
-/// and end callbacks are also called for an ignored voiceover, because callers may wait for them, but not for a cancelled one.
+/// and end callbacks are also called for ignored voiceovers, because callers may wait for them. They are not called for cancelled voiceovers.
 /// </summary>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
@@ -121,7 +121,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        if (App.IsFocused) UpdateMusicVolume(elapsed);       // without focus, voiceovers are paused; the music must not get louder then
+        if (App.IsFocused) UpdateMusicVolume(elapsed);       // the music must not get louder while voiceovers are only paused because the app has no focus
         if (IsPaused) return;
         EndFinished(elapsed);
         UpdateCooldowns(elapsed);
@@ -211,7 +211,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Remove the old cooldown, so that a new one can start: the cooldown of a sequence counts from its last voiceover.
+        // Remove the old cooldown, because RaiseStarted only starts a new one if there is none. The cooldown of a sequence thus counts from its last voiceover.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -251,7 +251,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- End of a voiceover ----
 
-    /// <param name="isInterrupted">True if another voiceover interrupts this one. The next voiceover in the queue is not started then.</param>
+    /// <param name="isInterrupted">True if another voiceover interrupts this one. In that case, the next voiceover in the queue is not started.</param>
     private void End(ManagedVoiceover voiceover, bool isStopped, bool isInterrupted = false)
     {
         _postPlaybackDelay = voiceover.PostPlaybackDelayDuration;
@@ -271,7 +271,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip. Don't call it if this request was ignored, and its clip is still playing as part of the current collection.
+        // OnEnded unloads the clip. Don't call it for an ignored request if the current collection is still playing the same clip.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

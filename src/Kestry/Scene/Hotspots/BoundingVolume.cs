@@ -6,7 +6,7 @@ public abstract class BoundingVolume
     /// <summary>Distance from the centre to the farthest point.</summary>
     public abstract float Range { get; set; }
 
-    /// <summary>Returns whether a box around the object's position overlaps the volume. A box of size zero is just that position.</summary>
+    /// <summary>Returns whether a box around the object's position overlaps the volume. If the size of the box is zero, only the position counts.</summary>
     /// <param name="volumePosition">Centre of the volume.</param>
     /// <param name="volumeBoundsOffset">Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.</param>
     public abstract bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
@@ -51,7 +51,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>Position of the volume in the last call of <see cref="Refresh"/> whose offset was 0.</summary>
+    /// <summary>The position that was passed to <see cref="Refresh"/> in its last call with an offset of 0.</summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

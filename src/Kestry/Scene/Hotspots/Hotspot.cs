@@ -22,7 +22,7 @@ public class HotspotsTags(string value) : Tag(value)
 /// Raises events when a player enters the area around this object, or a smaller area inside it. An area counts as left when all players are some distance
 /// away from it. Otherwise a player at its edge would raise events all the time.
 /// </summary>
-/// <remarks>Also raises events while its object is inactive. Handlers that should not run then have to check that themselves.</remarks>
+/// <remarks>Also raises events while its object is inactive. Handlers that must not run in that case have to check it themselves.</remarks>
 public class Hotspot : Component, IHotspot
 {
     private const string Idle = nameof(IdleState), Near = nameof(EnteredState), Close = nameof(StartedState);

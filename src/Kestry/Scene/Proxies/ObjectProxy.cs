@@ -21,7 +21,8 @@ public abstract class ObjectProxy : Component
     public event Action<ObjectProxy>? Unloaded;
 
     /// <summary>
-    /// Names the file with the saved data. Proxies in content need an authored ID: without one, they get a new ID each time and do not find their data.
+    /// The name of the file with the saved data. Proxies in content need an authored ID: otherwise, they get a new ID each time they are loaded, and don't find
+    /// their data.
     /// </summary>
     public SerializableGuid ID { get => _id ??= SerializableGuid.NewGuid(); set => _id = value; }
     internal bool HasID => _id is not null;

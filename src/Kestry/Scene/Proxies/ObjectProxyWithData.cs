@@ -37,7 +37,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override bool IsSaving => _stateMachine.State is SavingDataState || IsQueued(_savingDataState);
     internal bool MayWriteData => !IsAwaitingData && !_isDataLocked;
 
-    // The asset reference can be authored in either of the two fields.
+    // Content can set the asset reference in _assetReference or in _data. Copy it, so that both contain it.
     protected override void OnFieldsRestored()
     {
         _assetReference = _data.AssetReference ?? _assetReference;
@@ -92,7 +92,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Enqueue(_activatingState!);
     }
 
-    // Before the first request has called Initialize, nothing is loaded that could be hidden or unloaded.
+    // The first request calls Initialize. Before that, nothing is loaded that could be hidden or unloaded.
     public override void Deactivate()
     {
         if (_isInitialized) Enqueue(_deactivatingState!);
@@ -149,11 +149,11 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
             Log.Warning($"The saved position, rotation or scale of \"{Name}\" is invalid. The object is reset", this);
             return;
         }
-        // These two values are certain: otherwise, the file would not have been read. A damaged file may contain wrong ones.
+        // The file may be damaged, but these two values are known: the file was found by this ID, and it is only read if SerializeData is true.
         (record.ID, record.SerializeData) = (ID, true);
         _data = record;
         if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
-        else record.AssetReference = _assetReference;        // ignores an asset that does not exist, which a damaged file may name
+        else record.AssetReference = _assetReference;        // a damaged file may refer to an asset that does not exist; keep the current one
         if (record.Name is { } name) Name = name;
         Transform.LocalPosition = record.Position;
         Transform.LocalEuler = record.Rotation;
@@ -247,7 +247,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     protected void OnLoadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        // Even if this throws an exception and the instance is not set up completely, the proxy has to process its next request.
+        // Guard.Run catches exceptions: even if the instance can't be set up completely, the proxy has to process its next request.
         if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 

@@ -152,7 +152,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             }
             if (proxy.IsAwaitingData)
             {
-                status.ExpectedLoadedCount++;                // the saved data may contain a position near the probe
+                status.ExpectedLoadedCount++;                // wait for this proxy: its saved position is not known yet, and may be near the probe
                 continue;
             }
             if (proxy.HasFailed || band > Far) continue;

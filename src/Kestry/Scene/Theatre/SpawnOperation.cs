@@ -37,7 +37,7 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>Moves an object to a position as soon as one of the probes has loaded the surroundings.</summary>
+/// <summary>Waits until one of several probes has loaded the objects near that probe, and then moves an object to a given position.</summary>
 /// <remarks>Not used by this app.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
@@ -65,7 +65,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>The surroundings are loaded by copies of the probes, at the positions of the original ones.</remarks>
+    /// <remarks>Copies of the probes load the objects, at the same positions as the original probes.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

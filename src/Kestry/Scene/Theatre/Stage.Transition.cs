@@ -44,7 +44,7 @@ public partial class Stage
         }
         catch
         {
-            _onTransitionLocationLoaded = previous;           // keep the callback of the transition that is already running
+            _onTransitionLocationLoaded = previous;           // the new transition has failed, so keep the callback of the one that is already running
             throw;
         }
     }

@@ -14,7 +14,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
     private const float LoadingTimeout = 30;
 
-    /// <summary>Used to find duplicates. Contains the scene of each stage (by name) and each object (by ID) that was loaded in this session.</summary>
+    /// <summary>The scene names of all stages (by name) and objects (by ID) that were loaded in this session. Used to find duplicates.</summary>
     private static readonly Dictionary<object, string> s_scenes = [];
 
     [Authored] private List<StageComposition> _stageCompositions = [];
@@ -28,7 +28,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     static Stage() => Statics.Resetting += s_scenes.Clear;
 
-    /// <summary>Raised once, when everything near the player has been loaded. Its handlers are then removed, as they are when the player leaves.</summary>
+    /// <summary>Raised once, when everything near the player has been loaded. After that, or when the player leaves, all handlers are removed.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
     /// <summary>Raised when everything has been written that the last <see cref="Save"/> requested.</summary>
     public event Action? SaveCompleted;

@@ -19,7 +19,10 @@ public sealed class StageComposition : IStageSerializable
     /// <summary>True until all objects near the probe have been loaded. Always false without a probe.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
-    /// <summary>Describes the problem if only one of the two fields is set. Null if both are set, or neither: such a composition has no objects.</summary>
+    /// <summary>
+    /// Describes the problem if only the probe or only the group is missing. Null if both are set. Also null if both are missing: such a composition has no
+    /// objects, so it needs neither.
+    /// </summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",

@@ -48,7 +48,7 @@ public sealed class StageDataSerializer
         var pending = _pendingData;
         _pendingData = null;
         Data = read ?? pending;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage adds objects that were created while the file was being read
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage then adds to Data the objects that were created while the file was being read
         if (pending is not null) SaveData(path);
     }
 }

@@ -29,8 +29,8 @@ public sealed class StageUnloadOperation
     }
 
     /// <summary>
-    /// Hides the stage, so that the next one neither shows nor finds its objects. Waits for the end of the frame first, when all code that closes the stage has
-    /// run.
+    /// Hides the stage at the end of the frame, after all code that closes it has run. From then on, its objects are neither visible nor found by the next
+    /// stage.
     /// </summary>
     private IEnumerator HideStage()
     {

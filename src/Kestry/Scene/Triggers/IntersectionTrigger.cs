@@ -6,7 +6,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     /// <summary>If not authored, the colliders on the same object are used.</summary>
     [Authored] private List<TCollider>? _colliders = null;
     [Authored] private IntersectionTriggerEventFlags _eventMask;
-    /// <summary>True for a trigger that moves all the time. Events are then raised even if the trigger has moved and not the other object.</summary>
+    /// <summary>Set this for triggers that move all the time. Other triggers raise no events while they are moving.</summary>
     [Authored] private bool _isDynamic = false;
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private Listeners<IIntersectionTrigger, SceneObject> _entered = new();
@@ -67,8 +67,8 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     }
 
     /// <summary>
-    /// Returns false while the trigger itself is moving, because an event is then probably caused by that movement and not by the other object. The trigger
-    /// counts as moving if its transform has changed again within one physics step.
+    /// Returns false while the trigger itself is moving, because its events are then probably caused by its own movement and not by the other object. The
+    /// trigger counts as moving if its transform has changed again within one physics step.
     /// </summary>
     private bool ShouldRaiseEvents()
     {

@@ -4,8 +4,8 @@ using Kestry.EventSystems.Extensions;
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>
-/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events in <c>_forwardingEventMask</c> are forwarded to a child object
-/// that is visible behind this object, and are then not raised here. If no such object handles the event, it is not forwarded.
+/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events that are selected in <c>_forwardingEventMask</c> are forwarded to a
+/// child object under the pointer, behind this object. They are only raised here if no such child handles them.
 /// </summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
@@ -131,7 +131,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
         Engine.Events.Send(target, kind, forwarded);
     }
 
-    /// <summary>Finds the first raycast hit behind the object that belongs to one of its children and handles this kind of event.</summary>
+    /// <summary>Finds the first child under the pointer that is behind the object itself and handles this kind of event.</summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {
         next = default;

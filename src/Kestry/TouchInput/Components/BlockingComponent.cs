@@ -1,6 +1,6 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Claims every touch and ignores it.</summary>
+/// <summary>Claims all touches on its object, and does nothing with them.</summary>
 public sealed class BlockingComponent : BaseTouchComponent
 {
     public BlockingComponent(object? owner) : base(owner, swallowsTouches: true, "The owner of a BlockingComponent must be a component.") => TouchHandler.HandleMultipleTouch = true;

@@ -60,8 +60,8 @@ public sealed class DraggableComponent : BaseTouchComponent
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
     /// <summary>
-    /// Returns the world position to which a touch drags the owner. Null near the horizon of the owner's plane: the owner then stays where it is until the
-    /// touch has left the horizon.
+    /// Returns the world position to which a touch drags the owner. Null if the touch is near the horizon of the plane in which the owner moves. The owner
+    /// doesn't move until the touch has left that area.
     /// </summary>
     private Vector3? GetDragPosition(Vector2 screenPoint)
     {

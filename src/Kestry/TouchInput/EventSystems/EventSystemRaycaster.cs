@@ -35,7 +35,7 @@ public abstract class EventSystemRaycaster : Raycaster
         return display == camera.TargetDisplay;
     }
 
-    /// <summary>Converts a pointer position to the display under it. The result's z is the index of that display.</summary>
+    /// <summary>Converts a pointer position to a position on the display under the pointer. The result's z is the index of that display.</summary>
     public static Vector3 RelativeMouseAtScaled(Vector2 position) => Display.Locate(position);
 
     protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;

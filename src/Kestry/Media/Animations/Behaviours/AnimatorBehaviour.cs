@@ -37,7 +37,7 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
     public virtual string ID => _id;
     public virtual int Iteration { get; private set; }
 
-    /// <summary>Returns the first behaviour of the animator with this ID, ignoring case. Null if there is none.</summary>
+    /// <summary>Returns the animator's first behaviour with this ID, ignoring case. Null if there is none.</summary>
     public static T? Find<T>(Animator animator, string id) where T : class, IAnimatorBehaviour
     {
         ArgumentNullException.ThrowIfNull(animator);

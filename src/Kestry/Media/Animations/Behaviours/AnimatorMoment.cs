@@ -36,7 +36,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
-        // If the time of the event is close to the end of the clip, the last loop may have ended before any frame reached that time. Raise the event now.
+        // Near the end of the clip, the loop may have ended before any frame reached the time of the event. In that case, raise the event now.
         if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }
@@ -44,7 +44,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
         base.Update(animator, state, layer);
-        // A clip that doesn't loop has only iteration 0, and stays at its end.
+        // A clip that doesn't loop stays in iteration 0. After its end, it stays at the fraction 1.
         bool hasEnded = !state.Loops && state.NormalizedTime >= 1;
         _lastFraction = hasEnded ? 1 : state.NormalizedTime - Iteration;
         if (_lastFraction >= _normalizedTime && ShouldFire(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);

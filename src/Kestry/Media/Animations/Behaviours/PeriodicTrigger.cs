@@ -5,7 +5,7 @@ namespace Kestry.Animations.Behaviours;
 public sealed class PeriodicTrigger : Component
 {
     [Authored] private AnimatorList _animators = [];
-    /// <summary>Seconds before the first trigger. Later intervals are random, between the minimum and the maximum.</summary>
+    /// <summary>Seconds until the next trigger. Only the first interval is authored. All others are random, between the minimum and the maximum.</summary>
     [Authored] private float _interval = 0;
     [Authored] private float _maximumInterval = 0;
     [Authored] private float _minimumInterval = 0;

@@ -5,7 +5,7 @@ namespace Kestry.Animations;
 public sealed class AnimatorClipOverridesAsset : SettingsAsset
 {
     [Authored] public OverrideController? Controller { get; set; }
-    /// <summary>If true, clips that are not in this asset keep their earlier overrides. If false, the animator plays its own clips instead of them.</summary>
+    /// <summary>If true, clips that this asset does not replace keep their earlier overrides. If false, those overrides are removed.</summary>
     [Authored] public bool IsAdditive { get; set; }
 }
 
