@@ -37,7 +37,7 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     }
 }
 
-/// <summary>Lets remote configurations report their source as user properties.</summary>
+/// <summary>Lets each remote configuration set a user property that says where it was loaded from, such as "dataServer".</summary>
 public sealed class ConfigurationsUserProperties : IUserProperties
 {
     public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }

@@ -18,7 +18,7 @@ public sealed class KestryTelemetryWrapperConfiguration : FilterableConfiguratio
     public override string Key => "Telemetry";
 
     public bool IsConsoleEnabled { get; private set; }
-    /// <summary>Whether the names of all logged events are collected. Only developer tools can enable this, but not the configuration file.</summary>
+    /// <summary>Whether the names of all logged events are collected. Set by developer tools, and not by the configuration file.</summary>
     public bool IsEventNameCollectionEnabled { get; set; }
     public bool IsServiceDebuggingEnabled { get; private set; }
     public bool IsServiceLoggingEnabled { get; private set; }

@@ -4,7 +4,8 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// An age gate that only developers can pass. The access code is given to the program at launch, so it is in no file. Without a code, the gate can't be passed.
+/// An age gate that only developers can pass. The access code is passed to the program at launch, and is not stored in any file. Without a code, the gate
+/// can't be passed.
 /// </summary>
 [ResourcePath(Path)]
 public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>

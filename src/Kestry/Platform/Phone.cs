@@ -3,7 +3,7 @@ using Kestry.Hardware;
 
 namespace Kestry.Platforms;
 
-/// <summary>The Android device that the framework runs on. On a desktop computer, its properties have substitute values. Tests set other ones.</summary>
+/// <summary>The Android device that the framework runs on. On a desktop computer, its properties have substitute values, which tests can change.</summary>
 public sealed class Phone
 {
     static Phone() => Statics.Resetting += static () => Current = new();

@@ -23,7 +23,7 @@ internal sealed class RoundTripCheck
 
     private static readonly ConcurrentDictionary<Type, FieldInfo[]> s_fields = [];
 
-    /// <summary>Objects that were already compared, with their deserialized copies and the losses that were found.</summary>
+    /// <summary>Objects that were already compared, with their deserialized copies. If data was lost, Loss describes the difference.</summary>
     private readonly Dictionary<object, (object Read, string? Loss)> _compared = new(ReferenceEqualityComparer.Instance);
 
     /// <param name="read">Deserializes the object from the data that was just written.</param>

@@ -2,7 +2,9 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Lets arrow keys move from group to group. The links are updated whenever an expandable part opens or closes.</summary>
+/// <summary>
+/// Lets arrow keys move from one group of controls to the next. The targets of the arrow keys are updated whenever an expandable part opens or closes.
+/// </summary>
 public sealed class KestrySettingsNavigationLayout : NavigationLayout
 {
     /// <summary>From top to bottom.</summary>

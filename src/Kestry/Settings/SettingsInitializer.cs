@@ -38,7 +38,8 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
         if (!AudioManager.IsInstanceNull)
         {
-            // Set these properties after UserPreferences.Load. It calls MuteMusic and MuteSFX, which do nothing if the property already has the new value.
+            // Set these properties only after UserPreferences.Load, which calls MuteMusic and MuteSFX. These methods would do nothing if the properties already
+            // had the new values.
             AudioManager.Instance.IsMusicMuted = !UserPreferences.MusicEnabled;
             AudioManager.Instance.IsSFXMuted = !UserPreferences.SoundEffectsEnabled;
             AudioManager.Instance.IsVOEnabled = UserPreferences.VoiceoversEnabled;

@@ -100,7 +100,8 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void AddChange(string operation, string name, object value)
     {
-        // An event has room for only one change of each kind per property. If there already is one, send it in an event of its own, so that both changes count.
+        // An event can contain only one change of each kind per property. If there already is such a change, send it now in an event of its own, so that the
+        // new change does not replace it.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];

@@ -27,7 +27,7 @@ namespace Kestry.Analytics.Events
 
 namespace Kestry.Analytics.Services
 {
-    /// <summary>Provides one event of each type, to which properties can be added until it is logged.</summary>
+    /// <summary>Provides one event of each type. Properties can be added to an event until it is logged.</summary>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();

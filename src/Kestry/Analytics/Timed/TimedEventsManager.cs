@@ -25,7 +25,7 @@ public sealed class TimedEventsManager : IDisposable
     private float _sinceSave, _sinceFlush;
 
     public event Action<TelemetryTimer>? OnEventEnded;
-    /// <summary>Raised when the saved events have been modified by another program. They are then ignored.</summary>
+    /// <summary>Raised when the saved events are ignored because another program has modified them.</summary>
     public event Action? OnLoadValidationFailed;
 
     public TimedEventsLogger Logger { get; }

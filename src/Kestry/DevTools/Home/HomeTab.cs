@@ -51,7 +51,7 @@ public sealed class HomeTabLayout : Component
 
     protected override void OnWake() => _popupButton?.Click.Add(ClosePopup);
 
-    /// <param name="popupClosed">Called once.</param>
+    /// <param name="popupClosed">Called once, when the popup has closed.</param>
     public void ActivatePopup(string message, Action? popupClosed)
     {
         if (_popupButton == null || _popupText == null) return;

@@ -98,9 +98,11 @@ public sealed class Draggable : Component, ITouchable
     }
 
     /// <summary>
-    /// Moves a position to a plane, but keeps its position on the screen. The plane has this normal and this distance from the origin. Returns the position
-    /// unchanged if the camera doesn't see the plane at this point of the screen.
+    /// Moves a position to a plane, so that it is still at the same point of the screen. Returns the position unchanged if the camera doesn't see the plane at
+    /// this point.
     /// </summary>
+    /// <param name="axis">The normal of the plane.</param>
+    /// <param name="offset">The distance of the plane from the origin.</param>
     public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(camera);

@@ -90,8 +90,8 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Selects counters, shows them in the overlay, and closes the dashboard. Can also save counters for the next launch: these are always the ones that are
-    /// selected in this tab, even if the default counters are shown now.
+    /// Selects counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves counters for the next
+    /// launch. These are always the counters that are selected in this tab, even if the overlay shows the default ones.
     /// </summary>
     private void Apply(Action choose)
     {

@@ -25,7 +25,7 @@ public partial class AgeGate
         return info.AdulthoodAge >= 1 ? info.AdulthoodAge : defaultValue;
     }
 
-    /// <summary>Creates the default challenge, unless there is already one.</summary>
+    /// <summary>Creates a challenge of the default type, unless the gate already has a challenge.</summary>
     public void ChooseChallenge()
     {
         if (Challenge is null) SetChallengeType(Configuration?.AgeGateChallengeType ?? _challengeType);
@@ -46,7 +46,7 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>Changes the challenge if remote configuration sets another type for this location.</summary>
+    /// <summary>Changes the challenge if remote configuration sets another type for the part of the game that has opened the gate.</summary>
     public void CheckOverrideLocation(string location)
     {
         if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);

@@ -17,7 +17,7 @@ public interface IAnswerableChallenge
 /// <summary>Creates questions and checks the answers. A new challenge already has its first question.</summary>
 public abstract class AgeGateChallenge
 {
-    /// <summary>Value of <see cref="MessageDisplayDelayDuration"/> that leaves the duration to the gate.</summary>
+    /// <summary>If <see cref="MessageDisplayDelayDuration"/> has this value, the gate decides how long a result is shown.</summary>
     protected const float DefaultDelay = -1;
 
     private readonly DurationTracker _attemptDuration = new();

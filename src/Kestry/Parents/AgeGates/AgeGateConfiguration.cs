@@ -37,7 +37,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         ShowCloseButton = document.Read("ShowCloseButton", true);
         AgeEnteredDelay = document.Read("AgeEnteredDelay", 0f);
         FullScreenCloseButtonEnabled = document.Read("FullScreenCloseButtonEnabled", true);
-        // Convert the type to its name and back, because GetChallengeType returns the default for types that only code can request.
+        // Types that only code can request are not allowed here. GetChallengeType replaces them with the default, but expects the name of the type.
         AgeGateChallengeType = AgeGate.GetChallengeType(document.Read("DefaultAgeGateChallengeType", AgeGateChallengeType.Default).ToString());
         ShowESRBLogoInExitGate = document.Read("ShowESRBLogoInExitGate", true);
         ExitGateImages = document.Values["ExitGateImages"] is ArrayList images && images.Cast<object?>().All(static name => name is string) ? [.. images.Cast<string>()] : s_defaultExitGateImages;

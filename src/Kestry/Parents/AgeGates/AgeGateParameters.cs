@@ -5,7 +5,10 @@ public static class AgeGateParameters
 {
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
-    /// <summary>Any value that the caller needs after the gate. The flow action that closes the gate passes it on together with <see cref="Result"/>.</summary>
+    /// <summary>
+    /// Any value that the caller needs again after the gate has closed. It is passed to the flow action that closes the gate, together with
+    /// <see cref="Result"/>.
+    /// </summary>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
     public const string SaveBirthYear = "SAVE_BIRTHYEAR", MaxAttempts = "MAX_ATTEMPTS";

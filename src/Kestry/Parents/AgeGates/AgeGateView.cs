@@ -8,8 +8,9 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// The view of an age gate. While it is open, multi-touch is off, and random numbers have a new seed. Both are restored before the result is reported, so that
-/// the game continues as before. The result is reported exactly once, no matter how the view is closed.
+/// The view of an age gate. While it is open, it turns off multi-touch, and uses random numbers from a new seed. The game's multi-touch setting and random
+/// state are restored before the result is reported, so that the game continues as before. The result is reported exactly once, no matter how the view is
+/// closed.
 /// </summary>
 public class AgeGateView : KUIView
 {
@@ -77,7 +78,7 @@ public class AgeGateView : KUIView
         base.OnViewClosed();
     }
 
-    /// <summary>Closes the gate now if its result was ready while another view covered it.</summary>
+    /// <summary>Closes the gate now if the result became available while another view covered the gate.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -4,7 +4,7 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>
-/// An invisible view on the way into the game. Shows a message about the legal terms if there is a new one, then triggers the next flow action.
+/// An invisible view that is opened before the game starts. Shows a message about the legal terms if there is a new one, then triggers the next flow action.
 /// </summary>
 public sealed class LegalView : View
 {
@@ -21,7 +21,9 @@ public sealed class LegalView : View
         else OnClose();
     }
 
-    /// <summary>Triggers the next flow action when the dialog has closed, whatever the player has chosen, or if the dialog could not be opened.</summary>
+    /// <summary>
+    /// Called when the dialog has closed, or if it could not be opened. Triggers the next flow action, no matter what the player has chosen.
+    /// </summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

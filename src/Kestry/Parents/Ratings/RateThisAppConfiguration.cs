@@ -22,7 +22,7 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
     /// <summary>Address of the store page without the app's identifier. Empty if there is no page.</summary>
     public string Url => CutBefore('{', CutBefore('?', Urls.Url));
 
-    /// <summary>Address at which one of the stores returns the ID of an app's page.</summary>
+    /// <summary>The address at which <see cref="Distribution.AppleAppStore"/> requests the ID of an app's page.</summary>
     public string AppleLookupUrl => BuildUrl("https", _appleLookupHost, "/lookup");
 
     private PlatformSpecificUrl Urls => _url ??= new(new Hashtable

@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Ratings;
 
-/// <summary>Opens a dialog that asks the player to rate the app, for stores that don't have one of their own.</summary>
+/// <summary>Opens a dialog that asks the player to rate the app, for stores that don't provide such a dialog.</summary>
 public sealed class RateThisAppDialogBuilder
 {
     public event Action? Closed;
@@ -25,8 +25,7 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog before the gate opens. When the gate closes, an open dialog regains focus and closes itself. Closing it once more would then
-        // close the view below it.
+        // Close the dialog now. After the gate would be too late: the dialog closes itself when it regains focus, so CloseView would close the view below it.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

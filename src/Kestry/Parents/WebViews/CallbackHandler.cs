@@ -28,7 +28,7 @@ public static class CallbackHandler
         User.Clear();
     };
 
-    /// <summary>The manager's own callbacks for events of the web view.</summary>
+    /// <summary>Callbacks with which <see cref="NativeWebViewManager"/> handles the events of a web view.</summary>
     public static CallbackHandler<NativeWebViewCallbackKey> Native { get; } = new();
     /// <summary>Callbacks of the code that opened the page.</summary>
     public static CallbackHandler<NativeWebViewOptionType> User { get; } = new();

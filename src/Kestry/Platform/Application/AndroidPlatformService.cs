@@ -3,7 +3,7 @@ namespace Kestry.Platforms;
 public sealed class AndroidPlatformService : IPlatformService
 {
     public IUriHandler UriHandler { get; } = new EngineUriHandler();
-    /// <summary>Null if the release has only one number, such as "13", or none.</summary>
+    /// <summary>The version of the operating system. Null if it has only one number, such as "13", or none.</summary>
     public Version? Version => System.Version.TryParse(Phone.Current.Release, out var version) ? version : null;
     public string Family => Device.OperatingSystemFamily;
     public string Name => Device.OperatingSystem;

@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 /// <summary>Runs benchmarks one after another.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
-    private const float TimeoutSeconds = 90;               // benchmarks with a scene have a shorter timeout of their own, after which they unload the scene
+    private const float TimeoutSeconds = 90;               // longer than the timeout of BenchmarkSceneAsset, which unloads the benchmark's scene
 
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);

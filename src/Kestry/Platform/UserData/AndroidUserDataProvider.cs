@@ -5,7 +5,10 @@ using Kestry.Saving;
 
 namespace Kestry.UserData;
 
-/// <summary>Stores user data with the other saved values, and lists the keys that a backup of the device has to include or to delete.</summary>
+/// <summary>
+/// Stores user data with the other saved values. Also saves two lists of keys for the backup of the device: keys to include in the backup, and keys to
+/// delete from it.
+/// </summary>
 public sealed class AndroidUserDataProvider : IUserDataProvider
 {
     public const string BackupKeys = "PersistentDataAndroidBackupKeys";

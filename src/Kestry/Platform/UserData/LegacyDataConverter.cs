@@ -24,7 +24,7 @@ public static class LegacyDataConverter
     {
         var saves = SaveManager.Instance;
         if (!saves.ContainsEncryptedKey(KestryUserData.PrivateIdKey)) return "";
-        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // if the preferences also contain an ID, this loads that one
+        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // an ID in the preferences takes precedence over the one in the save file
         saves.Remove(KestryUserData.PrivateIdKey);
         return Move(id, "the encrypted save file");
     }

@@ -18,7 +18,7 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value could not be loaded again: this requires a [Known] type
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value's type is not [Known]: the value could not be loaded again
         return text;
     }
 

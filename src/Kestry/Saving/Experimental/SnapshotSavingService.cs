@@ -71,7 +71,10 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 
     public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
-    /// <summary>Extracts all archives in alphabetical order, so newer values replace older ones. Archives cannot write outside the snapshot folder.</summary>
+    /// <summary>
+    /// Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones. Recordings are extracted last, so
+    /// their values replace all others. Archives cannot write outside the snapshot folder.
+    /// </summary>
     public void Load()
     {
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);

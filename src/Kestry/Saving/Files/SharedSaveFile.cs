@@ -49,7 +49,9 @@ internal static class SharedSaveFile
         return s_openFiles[file.FilePath] = file;
     }
 
-    /// <summary>Call this after rewriting a whole save file: if the file is open, its old values would soon overwrite the new ones.</summary>
+    /// <summary>
+    /// Call this after rewriting a whole save file. If the file is open, its old values are still in memory, and would soon overwrite the new ones.
+    /// </summary>
     public static void Replace(string path, Hashtable data)
     {
         if (!s_openFiles.TryGetValue(path, out var file)) return;

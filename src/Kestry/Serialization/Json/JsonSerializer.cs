@@ -12,7 +12,7 @@ namespace Kestry.Serialization.Json;
 /// </summary>
 public sealed class JsonSerializer : ISerializer
 {
-    /// <summary>The maximum number of nested objects. Twice as many would fit on the stack of a small thread.</summary>
+    /// <summary>The maximum number of nested objects. Even a thread with a small stack has room for twice as many.</summary>
     private const int MaxDepth = 400;
 
     private static readonly JsonSerializerSettings s_defaultSettings = new()
@@ -157,7 +157,7 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>
-    /// True if a dictionary has an enum key that only another version of the app knows. The entry is skipped, like a member that this version does not have.
+    /// True if a dictionary has an enum key that does not exist in this version of the app. The entry is skipped, like a member that does not exist.
     /// </summary>
     private static bool IsUnknownEnumKey(ErrorContext error) =>
         error is { OriginalObject: IDictionary dictionary, Member: string } && RecordContracts.Instance.ResolveContract(dictionary.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };

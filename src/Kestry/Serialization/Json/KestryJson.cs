@@ -23,7 +23,7 @@ public static class KestryJson
         var reader = new Reader(json, fileName);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return reader.HasFailed ? null : value;              // does not read LastErrorIndex, which another thread may have changed
+        return reader.HasFailed ? null : value;              // uses HasFailed, because another thread may have changed LastErrorIndex
     }
 
     /// <summary>Explains why the text is not a JSON object, for use in a message.</summary>

@@ -26,8 +26,8 @@ internal sealed class ReadKeyTracker : IDisposable
     }
 
     /// <summary>
-    /// Adds a table of overrides that are not applied now, because their conditions are not met. The overrides themselves are never read, so each of their keys
-    /// counts as read if the same key of the file is read.
+    /// Adds a table of overrides that are not applied now, because their conditions are not met. No code reads the keys of this table, so each of them counts
+    /// as read if the same key is read from the file itself.
     /// </summary>
     public static void AddVariant(Hashtable table)
     {

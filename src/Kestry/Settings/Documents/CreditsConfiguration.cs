@@ -46,7 +46,7 @@ public sealed class CreditsConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>A heading with its entries, and with groups below it.</summary>
+/// <summary>A group of the credits: a heading, the entries below it, and subgroups.</summary>
 public sealed class CreditsNode(Hashtable table)
 {
     public string Name { get; } = table["Name"] as string ?? "";

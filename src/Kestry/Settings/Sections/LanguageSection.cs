@@ -28,7 +28,7 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // Stop handling events while the buttons are replaced: another button becomes active then, which must not change the language.
+        // Replacing the buttons activates another one. This must not change the language, so stop handling events first.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();

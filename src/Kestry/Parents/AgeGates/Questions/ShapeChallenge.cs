@@ -52,7 +52,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
             Show(ShapeButtons[i], name, shape, colour);
             shapes.Remove(shape);
             colours.Remove(colour);
-            if (shapes.Count == 0) continue;                 // if there are more buttons than shapes, the last shape is repeated
+            if (shapes.Count == 0) continue;                 // no shape is left: the remaining buttons repeat the last one
             colour = colours.Count > 0 ? Dice.Pick(colours) : Dice.Pick(s_colours);
             shape = Dice.Pick(shapes);
         }

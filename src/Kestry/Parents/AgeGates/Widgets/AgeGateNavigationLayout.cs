@@ -30,7 +30,7 @@ public sealed class AgeGateNavigationLayout : NavigationLayout
     }
 }
 
-/// <summary>Marks a close button that is selected first.</summary>
+/// <summary>Marks a close button that should be selected when its view opens. Has no effect in this app.</summary>
 public sealed class AutoSelectCloseButton : Component;
 
 /// <summary>Selects the first button, from which the player can move to the others with the arrow keys.</summary>

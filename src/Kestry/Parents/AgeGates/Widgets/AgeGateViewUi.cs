@@ -44,7 +44,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     /// <summary>The buttons of the current challenge.</summary>
     public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
 
-    /// <summary>Whether there is a field that shows the input, and then the result.</summary>
+    /// <summary>Whether there is a field that shows the player's input and, after each answer, the result.</summary>
     public bool HasInputField => _userInputField != null && _userInputField.ActiveInHierarchy;
 
     // ---- Visibility ----

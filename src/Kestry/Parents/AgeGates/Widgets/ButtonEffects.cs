@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Makes a black image lighter while its button is pressed, because it can't get darker.</summary>
+/// <summary>Makes a black image lighter while its button is pressed, because making it darker would have no visible effect.</summary>
 public sealed class PressedButtonEffect : PressedEffect
 {
     private const float MaxDistanceSquared = 1e-10f;
@@ -21,7 +21,7 @@ public sealed class PressedButtonEffect : PressedEffect
     private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
 }
 
-/// <summary>Shakes the button while it is selected by keys. Disables itself when it is created, so code has to enable it.</summary>
+/// <summary>Shakes the button while it is selected, for example with the arrow keys. Disables itself when it is created, so code has to enable it.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {

@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Increases the height in portrait orientation.</summary>
+/// <summary>Increases the height of the object's rectangle if the screen is in portrait orientation.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AspectRatioHeightScaler : Component
 {
