@@ -17,7 +17,7 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // shimmers that were added to PendingShimmer, until the ring adds its own shimmers there
+    private int _pendingCount;                              // shimmers that this payoff has added to PendingShimmer; removed there when the ring appears, which adds its own
 
     /// <summary>Raised when the mission can continue. The shimmer appears a moment later.</summary>
     public event Action<IActivityMission>? Completed;

@@ -17,8 +17,8 @@ internal static class ConversationPose
     /// <summary>Metres. The character stays where it is if the new position is closer than this.</summary>
     private const float PositionTolerance = 0.25f;
     /// <summary>
-    /// The character does not look straight at the NPC, but at a point that is closer to the camera. Metres from the NPC to this point, for each metre between
-    /// the character and the NPC.
+    /// The character does not look straight at the NPC, but at a point that is closer to the camera. The distance from the NPC to this point is the distance
+    /// between the character and the NPC, multiplied by this factor.
     /// </summary>
     private const float CameraTurn = 0.8f;
 
@@ -43,7 +43,7 @@ internal static class ConversationPose
         {
             foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, CameraOffset), (-side, CameraOffset), (side, -CameraOffset), (-side, -CameraOffset)])
                 if (agent.FindSpaceAt(speaker.Position + right * x + towardsCamera * z, speaker.Position, out var position)) return position;
-            // In a corner, a character that is seen from behind is better than one that overlaps the NPC.
+            // None of these positions is free, for example in a corner. The character may then be seen from behind, which is better than overlapping the NPC.
             return agent.FindSpaceAround(speaker.Position, (transform.Position - speaker.Position).WithY(0).Normalized() * beside, out var fallback) ? fallback : null;
         }
     }

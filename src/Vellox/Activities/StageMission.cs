@@ -86,7 +86,7 @@ public abstract class StageMission : IActivityMission
     }
 
     /// <remarks>
-    /// If the mission is active, aborts it first. This enables all missions again, including this one, so it can be disabled only after that.
+    /// If the mission is active, it is aborted before it is disabled, because aborting enables all missions again, including this one.
     /// </remarks>
     public void DisableActivity()
     {

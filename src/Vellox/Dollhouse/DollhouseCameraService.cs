@@ -14,7 +14,7 @@ public interface IDollhouseCameraService
     void LockCamera();
     void UnlockCamera();
     /// <summary>
-    /// Call when the player picks up a prop or the brush. The camera follows the item that was picked up last. After the last item has been released,
+    /// Call when the player picks up a prop or the brush. The camera follows the item that was picked up last. When no item is being dragged any more,
     /// the player can pan again.
     /// </summary>
     void OnDollhouseItemDragged(Transform item);

@@ -70,7 +70,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 
     // ---- Input ----
 
-    /// <summary>Does not pan while a prop or the brush is being dragged: then another camera is active, which follows that item.</summary>
+    /// <summary>Does not pan while a prop or the brush is being dragged. During such a drag, another camera is active and follows the dragged item.</summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
         EmitWool(touch.Position);

@@ -59,7 +59,7 @@ public interface IDollhouseService
 
 public sealed class DollhouseService : IDollhouseService
 {
-    /// <summary>Part of the name of a piece of furniture that belongs to the room. It does not count as furniture of the player.</summary>
+    /// <summary>Text in the object name of a piece of furniture that belongs to the room, and is therefore not counted as furniture of the player.</summary>
     private const string RoomFurnitureName = "Wrennas_Corner";
 
     private readonly List<SceneObject> _counted = [];

@@ -11,8 +11,8 @@ public sealed class DollhouseVirtualCameraManager : Component
     /// <summary>Seconds.</summary>
     private const float SmoothTime = 0.1f;
     /// <summary>
-    /// The view scrolls only while the dragged item is near the left or right edge of the screen: within this fraction of the screen width, and with this
-    /// maximum speed in metres per second. Without these limits, the room would slip away under the finger.
+    /// The view scrolls only while the dragged item is near the left or right edge of the screen. The width of these two areas is a fraction of the screen
+    /// width. The maximum speed is in metres per second. Without these limits, the room would slip away under the finger.
     /// </summary>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
     /// <summary>

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Events;
 
-/// <summary>An event as an object, which can be passed to other classes: a subscriber does not have to know the class that raises it.</summary>
+/// <summary>An event as an object, which can be passed to other classes. They can subscribe without a reference to the class that raises the event.</summary>
 public sealed class EventWrapper
 {
     public event Action? Invoked;

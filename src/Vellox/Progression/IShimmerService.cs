@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Progression;
 public interface IShimmerService
 {
     GroundShimmerManager? GetGroundShimmerManager();
-    /// <summary>Raises the shimmers along the paths out of the ground, or sinks them into it.</summary>
+    /// <summary>Makes the shimmers along the paths rise out of the ground, or sink into it.</summary>
     void RevealGroundShimmer(bool visible);
     void SetShimmerBarVisibility(bool visible);
     /// <summary>Immediately collects all shimmers that are flying into the bar, or that would soon be collected automatically.</summary>

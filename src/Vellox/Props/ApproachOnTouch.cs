@@ -13,8 +13,8 @@ public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>
-    /// What happens if the finger is dragged away from this object. If true, the touch then guides the player character, as it does on the ground. If false, it
-    /// still counts as a touch on this object, unless <see cref="_tapTimeout"/> is set.
+    /// If true, a touch that is dragged away from this object guides the player character, as it does on the ground. If false, it still counts as a touch on
+    /// this object, unless <see cref="_tapTimeout"/> is set.
     /// </summary>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>
@@ -51,7 +51,7 @@ public sealed class ApproachOnTouch : Prop
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>A marker above the player character targets the character itself, any other marker the prop that it belongs to.</summary>
+    /// <summary>Returns the prop that the goal belongs to, or null. For a marker above the player character, this is the character itself.</summary>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 

@@ -55,7 +55,7 @@ public class Prop : Component, ITouchable
     protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Raise(CollisionEntered, this, new(other, velocity));
     protected override void OnContactEnded(SceneObject other) => Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
 
-    /// <summary>Registers the component for touches. It accepts several at the same time, and keeps them from reaching objects behind it.</summary>
+    /// <summary>Registers the component for touches. The component accepts several touches at the same time, and blocks them for objects behind it.</summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)
     {
         ArgumentNullException.ThrowIfNull(touchable);

@@ -18,7 +18,7 @@ public sealed class PropsFeature : Feature
         services.Add<IPropShimmerService>(shimmer);
         stage.Loaded += () =>
         {
-            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;     // shimmer would distract the player
+            if (CoreServices.Get<IStageTutorial>() is { IsRunning: true } tutorial) tutorial.Ended += shimmer.OnStageLoaded;     // wait for the end of the tutorial, because shimmer would distract the player
             else shimmer.OnStageLoaded();
         };
     }

@@ -18,7 +18,7 @@ public abstract class BaseAction
     /// <summary>The player character, or an object that the <see cref="SequenceHandler"/> provides.</summary>
     public enum Target { PlayerCharacter = 0, Other = 1 }
 
-    /// <summary>The text by which other code finds the action to choose its voiceover.</summary>
+    /// <summary>Identifies the action in calls that choose its voiceover, such as <see cref="SequenceHandler.SetVoiceover"/>.</summary>
     [Authored] private string _description = "";
     private Action? _next;
     private float _secondsToNext;

@@ -34,7 +34,7 @@ public sealed class NarrativeSequence : SettingsAsset
     public void Start()
     {
         if (IsRunning) return;
-        _stateMachine ??= CreateStateMachine();             // first, because this may fail, and the controls would then stay locked
+        _stateMachine ??= CreateStateMachine();             // may fail, so call it before the controls are locked: otherwise, they would stay locked
         IsRunning = true;
         if (_lockControl) CharacterUtilities.SetCharacterControlsLocked(true, this, true);
         CoreServices.Get<ICameraService>()?.SetBrainUsesRegularCharacterSwitching(false);

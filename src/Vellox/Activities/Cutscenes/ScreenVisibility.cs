@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Cutscenes;
 /// <summary>Checks whether a point in the stage is on the screen, and converts it to UI coordinates.</summary>
 public static class ScreenVisibility
 {
-    private const float Margin = 0.12f;                     // fraction of the screen by which an NPC may extend beyond the point where it stands
+    private const float Margin = 0.12f;                     // how far an NPC may extend beyond the point where it stands, as a fraction of the screen
 
     private static readonly TaggedComponentLocator s_locator = new();
 

@@ -20,8 +20,8 @@ public sealed class SequenceHandler : Component
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
     /// <summary>
-    /// Objects that contain an animator. An entry is used if the entry of <see cref="_animators"/> at the same index is empty, because the animator is not
-    /// known in advance.
+    /// Objects that contain an animator. Used for animators that are not known in advance: the entry of <see cref="_animators"/> at the same index has to be
+    /// empty.
     /// </summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
@@ -191,7 +191,7 @@ public sealed class SequenceHandler : Component
             return;
         }
         cameras.SwitchTo(camera);
-        // The blend starts in the next frame. Its duration is not known before.
+        // The blend starts in the next frame. Its duration is not known until then.
         action.After(0, () => action.CompleteAfter(cameras.GetActiveBlendDuration()));
     }
 
@@ -308,7 +308,7 @@ public sealed class SequenceHandler : Component
         return false;
     }
 
-    /// <summary>Chooses at random among the voiceovers of an action whose names contain the ID of a voice.</summary>
+    /// <summary>Chooses a random voiceover of an action, but only from those whose names contain the given voice ID.</summary>
     public bool ChooseRandomVoiceoverClipByVariant(string actionDescription, string variantID)
     {
         foreach (var (actionIndex, action) in FindActions(actionDescription))

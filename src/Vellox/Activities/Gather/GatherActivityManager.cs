@@ -10,8 +10,8 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Activities.Gather;
 
 /// <summary>
-/// An NPC wants many items of one kind. Without a time limit, a minimum number is enough. With a time limit, every item counts, and the player has to try
-/// again only after finding none at all.
+/// An NPC wants many items of one kind. Without a time limit, the player has to find a minimum number of items. With a time limit, the player finds as many
+/// as possible, and has to try again only after finding none at all.
 /// </summary>
 public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {

@@ -25,8 +25,8 @@ public interface IGatherService : IActivityService
 }
 
 /// <summary>
-/// Picks the quest givers of a stage and the items that they want at random, and creates their missions when everything has been loaded. Each visit to the
-/// stage has new ones.
+/// Chooses the quest givers of a stage and the items that they ask for, and creates their missions when everything has been loaded. The choice is random and
+/// different on each visit to the stage.
 /// </summary>
 public sealed class GatherService : IGatherService
 {

@@ -151,7 +151,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt)
     {
         if (character == null || objectToLookAt == null) return;
-        After(0, () =>                                      // after the cutscene has stopped the character
+        After(0, () =>                                      // wait until the cutscene has stopped the character
         {
             if (objectToLookAt != null) ConversationPose.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
         });

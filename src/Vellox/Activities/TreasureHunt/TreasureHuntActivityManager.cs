@@ -43,7 +43,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     /// <summary>Current position of the NPC.</summary>
     public TreasureHuntSpawnData? SpawnData { get; private set; }
-    /// <summary>The item that the NPC has lost. Between two hunts, the previous one.</summary>
+    /// <summary>The item that the NPC has lost. Between two hunts, the item of the previous hunt.</summary>
     public TreasureHuntDataLoader LostItem { get; private set; } = null!;
 
     private TreasureItemController Item => LostItem.Item!;

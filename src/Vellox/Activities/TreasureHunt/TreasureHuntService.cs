@@ -34,7 +34,7 @@ public interface ITreasureHuntService : IActivityService
 
 /// <summary>
 /// Loads the items that can be lost in a stage and the NPCs that may have lost them, and creates the hunts when everything has been loaded. Each visit to
-/// the stage has new ones.
+/// the stage has new hunts.
 /// </summary>
 public sealed class TreasureHuntService : ITreasureHuntService
 {

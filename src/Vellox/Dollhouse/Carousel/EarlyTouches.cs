@@ -3,8 +3,9 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Tracks touches that began inside a part of a panel and have not left it since. What counts is the area that the part covers while the panel is shown, even
-/// if the panel is hidden or still sliding in. Until such a touch has left this area, it can't drop an object there, and does not choose a position for a prop.
+/// Tracks the touches that began inside a certain part of a panel, until they leave the area of that part. As long as a touch is tracked, it can't drop an
+/// object in this area, and does not choose a position for a prop. The area is the one that the part covers while the panel is shown, even if the panel is
+/// still hidden or sliding in.
 /// </summary>
 internal sealed class EarlyTouches
 {
@@ -12,7 +13,7 @@ internal sealed class EarlyTouches
 
     public bool Contains(int fingerId) => _fingerIds.Contains(fingerId);
 
-    /// <summary>Call it for every event of every touch.</summary>
+    /// <summary>Has to be called for each event of every touch.</summary>
     public void Follow(TouchEvent touch, Component part)
     {
         if (part.Object.InParents<KUIPanel>()?.CoversWhenShown(touch.Position, (LayoutRect)part.Transform) != true) _fingerIds.Remove(touch.FingerId);

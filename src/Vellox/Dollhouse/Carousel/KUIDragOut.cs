@@ -3,8 +3,8 @@ using Kestry.Timing;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Decides whether a press on a tile is a tap, scrolls the tray, or drags the item out of the tray: by a long press, by the distance of the drag, or by
-/// entering a zone. Events that don't drag the item out are passed on to the tray and the tile.
+/// Distinguishes taps on a tile, drags that scroll the tray, and presses that take the item out of the tray. A press takes the item out if it lasts long
+/// enough, if it is dragged far enough, or if it is dragged into a zone. Events that don't take the item out are passed on to the tray and the tile.
 /// </summary>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
 {
@@ -40,7 +40,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         _isDraggedOut = false;
         if (_dragByHolding)
         {
-            CancelHoldTimer();                              // another finger may already be pressing the tile
+            CancelHoldTimer();                              // another finger may already have started the timer
             _holdPointerEventData = e;
             _holdTimer = new(this, _holdTime);
             _holdTimer.Completed += OnHoldTimeElapsed;
@@ -91,8 +91,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     }
 
     /// <remarks>
-    /// Also passes on the event if the item was dragged out: <see cref="OnEndDrag"/> is called first, and has reset <see cref="_isDraggedOut"/>. Without the
-    /// event, the tile would stay pressed.
+    /// The event is also passed on if the item was dragged out, because the tile would otherwise stay pressed. <see cref="_isDraggedOut"/> is already false in
+    /// this case: <see cref="OnEndDrag"/> is called before this method, and has reset it.
     /// </remarks>
     public void OnPointerUp(PointerEvent e)
     {

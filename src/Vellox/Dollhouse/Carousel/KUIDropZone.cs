@@ -18,8 +18,8 @@ public interface IDropZone
 }
 
 /// <summary>
-/// An area of the screen that accepts objects that are dropped on it. It receives touches directly from the <see cref="TouchManager"/>: for a quick touch, the
-/// event system would raise its events only after the object has been put down.
+/// An area of the screen that accepts objects that are dropped on it. It receives touches directly from the <see cref="TouchManager"/>, because the events
+/// of the event system can be too late: after a quick touch, they are raised when the object has already been put down.
 /// </summary>
 public class KUIDropZone : Component, IDropZone
 {

@@ -87,7 +87,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in prop.GetStack())
             if (part.Model is { } model)
             {
-                Tweens.Kill(model, complete: true);          // the model may still be growing back to its full size, which the next line stores
+                Tweens.Kill(model, complete: true);          // if the model is still growing back, complete that first: the next line stores its full size
                 _shrunkModels.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }

@@ -44,7 +44,7 @@ public sealed class EditModeBrushDragHandler : Component
 
     protected override void LateUpdate()
     {
-        // Wait until the pattern has loaded. If the brush is released in the meantime, it still paints after that.
+        // Wait until the pattern has loaded. If the player releases the brush before that, the surface is painted as soon as the pattern has loaded.
         if (_activePattern is not { IsDone: true } loaded) return;
         if (loaded.Result is not { } pattern)
         {

@@ -6,7 +6,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Moves a prop from a tray under the finger as soon as it has loaded. After that, it is dragged like a prop that was picked up in the room.</summary>
+/// <summary>Moves a prop from its tray to the finger when the prop has loaded. From then on, it is dragged like a prop picked up in the room.</summary>
 public sealed class EditModePropDragHandler : Component
 {
     [Authored] private EditModeDragHandler? _finger = null;

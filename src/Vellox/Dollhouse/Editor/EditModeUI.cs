@@ -212,7 +212,7 @@ public sealed class EditModeUI : Component
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
         _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
         _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
-        _closeButton!.Object.SetActive(IsFtuxComplete);      // hidden during the tutorial, when it would not react
+        _closeButton!.Object.SetActive(IsFtuxComplete);      // hidden during the tutorial, because the button has no effect then
     }
 
     /// <summary>Shakes a control that is not available now.</summary>
@@ -232,7 +232,7 @@ public sealed class EditModeUI : Component
         var reference = new AssetReference(tile.ItemGuid);
         if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
         else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) TakeOutProp(tile.Id, reference, e);
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // not allowed yet by the tutorial, or a pattern was only tapped
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // the tutorial does not allow it yet, or a pattern was tapped instead of dragged
         else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);

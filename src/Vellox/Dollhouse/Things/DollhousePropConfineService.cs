@@ -5,14 +5,14 @@ namespace Kestry.Vellox.Props;
 /// <summary>Keeps props inside the room while they are being dragged.</summary>
 public interface IDollhousePropConfineService
 {
-    /// <summary>Returns the point if it is inside the room. Otherwise returns the point on the wall below the touch, at the same height.</summary>
+    /// <summary>Returns the point if it is inside the room. Otherwise returns the point on the wall under the finger, at the same height.</summary>
     /// <param name="touchPosition">The screen position at which the prop is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
     /// <summary>Returns how far a prop has to be moved to be completely inside the room. Its centre has to be inside already.</summary>
     Vector3 GetOffsetInside(Box prop);
     /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();
-    /// <summary>True if the wall below the touch is less than a metre from the position.</summary>
+    /// <summary>True if the wall under the finger is less than a metre from the position.</summary>
     bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera);
 }
 

@@ -53,7 +53,7 @@ public interface IDollhousePropService
 /// </summary>
 public sealed class DollhousePropService : IDollhousePropService
 {
-    /// <summary>The names of all proxies that the player has added begin with this word, also in their save files.</summary>
+    /// <summary>The name of each proxy that the player has added begins with this word. The name is also stored in the save file of the proxy.</summary>
     private const string AddedProxyName = "Proxy";
 
     private static readonly JsonSerializer _serializer = new();
@@ -126,8 +126,8 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     /// <summary>
-    /// Finds the props that the player has added to this room. Used if there is no readable list of them. A prop has a save file as long as it is in a room,
-    /// but not while it is in a tray. Props that are listed in other rooms are excluded.
+    /// Searches all save files for props that the player has added to this room. Used if there is no readable list of these props. A prop has a save file only
+    /// while it is in a room, not while it is in a tray. Props that are listed in other rooms are excluded.
     /// </summary>
     private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
@@ -175,7 +175,7 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
-    /// <remarks>The probe of the stage loads the props of all proxies. It has to ignore hidden proxies, or it would load their props again.</remarks>
+    /// <remarks>A probe in the stage loads the props of all nearby proxies. It has to ignore hidden proxies, or it would load their props again.</remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
         if (proxy == null || !_stageProxies.Contains(proxy)) return;

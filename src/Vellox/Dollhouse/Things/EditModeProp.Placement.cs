@@ -63,8 +63,8 @@ public partial class EditModeProp
 
     protected override void UpdatePlacement()
     {
-        // Search for a free position nearby if the prop was released at a valid position, comes from a tray, or is held against a wall. Otherwise, the prop was
-        // tinted red, and returns to its starting position.
+        // Search for a free position nearby if the prop was released at a valid position, comes from a tray, or is held against a wall. In all other cases, the
+        // prop was tinted red, and returns to its starting position.
         CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
@@ -119,7 +119,7 @@ public partial class EditModeProp
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
     /// <summary>
-    /// True if a finger can touch the prop at this point without touching a tray, too. Gaps that are narrower than a finger do not count, such as the gap
+    /// True if a finger can touch the prop at this point without also touching a tray. Gaps that are narrower than a finger do not count, such as the gap
     /// between the edge of the screen and the first tile of a tray.
     /// </summary>
     private bool IsInReach(Camera camera, Vector3 worldPoint)

@@ -81,7 +81,7 @@ public partial class EditModeProp
         if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
     }
 
-    /// <summary>Returns the ID of the collection, and so of the tray, to which an item belongs.</summary>
+    /// <summary>Returns the ID of the collection that an item belongs to. The tray of the item shows this collection.</summary>
     public static string? FindCollectionID(string id) => (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
 
     public ItemCollection? GetItemCollection()

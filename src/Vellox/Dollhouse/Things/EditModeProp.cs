@@ -31,7 +31,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
-    private Vector3 _refusedPosition;                           // DraggableComponent moves the prop even if the touch was refused; the prop is then put back here
+    private Vector3 _refusedPosition;                           // position when a touch was refused; DraggableComponent moves the prop anyway, so it is put back here
     private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
@@ -199,7 +199,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= MaxTapSeconds);
     }
 
-    /// <summary>Called when the furniture below the prop starts or stops moving. Meanwhile, nothing collides with the prop.</summary>
+    /// <summary>Called when the furniture below the prop starts or stops moving. While the furniture is moving, nothing collides with the prop.</summary>
     internal void SetFollowingStackingSurface(bool isFollowing)
     {
         foreach (var collider in Colliders)

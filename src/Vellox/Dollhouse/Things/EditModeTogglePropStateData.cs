@@ -23,7 +23,7 @@ public class EditModeTogglePropStateData : Component, IEditModeTogglePropStateDa
     public virtual void OnExit() { }
 }
 
-/// <summary>Also sets animator triggers when the state is entered and left.</summary>
+/// <summary>Like the base class, but also sets animator triggers when the state is entered and left.</summary>
 public sealed class EditModeTogglePropStateData_Animation : EditModeTogglePropStateData
 {
     [Authored] private Animator? _animator = null;
@@ -41,7 +41,7 @@ public sealed class EditModeTogglePropStateData_Animation : EditModeTogglePropSt
     }
 }
 
-/// <summary>Also enables components as long as the state lasts.</summary>
+/// <summary>Like the base class, but also enables components as long as the state lasts.</summary>
 public sealed class EditModeTogglePropStateData_Behaviour : EditModeTogglePropStateData
 {
     [Authored] private List<Component> _behavioursToEnable = [];
@@ -58,7 +58,7 @@ public sealed class EditModeTogglePropStateData_Behaviour : EditModeTogglePropSt
     }
 }
 
-/// <summary>Also emits particles and plays a sound when the state is entered.</summary>
+/// <summary>Like the base class, but also emits particles and plays a sound when the state is entered.</summary>
 public sealed class EditModeTogglePropStateData_Particle : EditModeTogglePropStateData
 {
     [Authored] private List<ParticleSystem> _particlesToPlay = [];

@@ -254,7 +254,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
     }
 
-    /// <summary>Plays an animation of the character on its accessories, too, from the same point in time. Called by events in its clips.</summary>
+    /// <summary>Plays the current animation of the character on its accessories, too, in sync with the character. Called by events in the animation.</summary>
     public void PlayAccessoryPropInteraction(string animationState)
     {
         if (!IsStateName(animationState, 0)) return;

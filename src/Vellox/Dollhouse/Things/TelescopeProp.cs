@@ -3,7 +3,7 @@ using Kestry.Vellox.Rendering;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// A telescope. While a character looks through it, a great eye can be seen at the other end, which appears and disappears in time with the character's
+/// A telescope. While a character looks through it, a great eye can be seen at the other end. The eye appears and disappears in time with the character's
 /// animation.
 /// </summary>
 public sealed class TelescopeProp : CharacterPropFurniture

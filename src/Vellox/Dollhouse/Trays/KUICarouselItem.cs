@@ -46,11 +46,11 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>
-    /// True if the item was new when the tray was opened. Until all trays are closed, the item then stays behind the known items, even after the player has
-    /// seen it.
+    /// True if the item was new when the tray was opened. Such an item is sorted after the known items until all trays are closed, even if the player has seen
+    /// it in the meantime.
     /// </summary>
     internal bool WasNewOnOpening { get; set; }
-    /// <summary>The list of the configured tray order that contains the item, and its index there. The index is -1 if no list contains it.</summary>
+    /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
 
     // ---- Content ----

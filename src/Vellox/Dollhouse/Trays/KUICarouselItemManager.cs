@@ -3,7 +3,7 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>Manages the tiles of a tray. <see cref="Items"/> has the sorted order, however far a looping tray has been scrolled.</summary>
+/// <summary>Manages the tiles of a tray. <see cref="Items"/> keeps the sorted order, even if a looping tray moves tiles from one end to the other.</summary>
 public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
     /// <summary>Characters are always in their tray, even while they are in the room.</summary>
@@ -81,7 +81,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         return all;
     }
 
-    /// <summary>Keeps gaps open for a moment. Otherwise, the second of two quick taps would hit another tile than the one that the player saw there.</summary>
+    /// <summary>Keeps gaps open for a moment. Otherwise, the tiles would move between two quick taps, and the second tap would hit the wrong tile.</summary>
     internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
     /// <summary>Disables the tile before destroying it, which ends a press that is in progress.</summary>
@@ -131,10 +131,10 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[i].SetupRotationVisuals(settings.GetRotationAngle(i));
     }
 
-    /// <summary>Returns the tile at the left end of a looping tray, or null if that is the first one.</summary>
+    /// <summary>Returns the tile at the left end of a looping tray, or null if it is also the first tile in the sorted order.</summary>
     private KUICarouselItem? FindLoopStart() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
 
-    /// <summary>Applies the order to the layout. A looping tray keeps its scroll position, or all tiles would jump under the finger.</summary>
+    /// <summary>Applies the order to the layout. A looping tray keeps its scroll position. Otherwise, all tiles would jump under the finger.</summary>
     private void Arrange(KUICarouselItem? loopStart)
     {
         int startIndex = loopStart is null ? 0 : Math.Max(0, _carouselItems.IndexOf(loopStart));
@@ -194,6 +194,6 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         selected.SetSelected();
     }
 
-    /// <summary>Returns the pressed tile that this component belongs to.</summary>
+    /// <summary>Returns the tile that <paramref name="dragOut"/> belongs to, or null if that tile is not pressed.</summary>
     public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) => _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
 }

@@ -21,12 +21,12 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Normalized scroll positions at which a tile is moved to the other end of a looping tray.</summary>
     [Authored] private float _minLoopThreshold = 0.05f, _maxLoopThreshold = 0.95f;
     [Authored] private bool _isSnapping = false;
-    /// <summary>Speed in units per second below which a fling ends with the nearest tile in its snap position.</summary>
+    /// <summary>When a fling has slowed down to this speed, in units per second, the nearest tile snaps into place.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// Alignment of a tile that has snapped into place, and of the tiles at which the automatic scroll starts and ends. X is the
+    /// How a tile is aligned when it snaps into place, when the automatic scroll starts at it, and when the automatic scroll ends at it. X is the
     /// <see cref="ButtonPosition.ViewportRatio"/>, Y the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
@@ -56,8 +56,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
     /// <summary>
-    /// True if the normalized scroll position is 0 at the first tile. By default, this is so in a row, which begins at the left. A column begins at the top,
-    /// where the scroll position is 1.
+    /// True if the normalized scroll position is 0 at the first tile. By default, this is true for a row, which begins at the left. It is false for a column,
+    /// which begins at the top, where the scroll position is 1.
     /// </summary>
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
@@ -153,7 +153,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // allows a looping tray to scroll beyond its ends, which would otherwise stop the first scroll
+        if (!IsMissing(Content)) UpdateLooping();              // otherwise, a looping tray would stop at its end during the first scroll
         base.OnScroll(e);
     }
 
@@ -225,8 +225,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     }
 
     /// <summary>
-    /// Scrolls to the first tile when the tiles no longer all fit into the view. Otherwise, the tray could start in the middle: the visible part would depend
-    /// on the direction in which the content grows, and on its previous position.
+    /// Shows the first tile as soon as there are too many tiles to fit into the view. Otherwise, the tray could start in the middle: the visible part would
+    /// depend on the direction in which the content grows, and on its previous position.
     /// </summary>
     private void ShowFirstTile()
     {

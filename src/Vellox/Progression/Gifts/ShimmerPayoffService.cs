@@ -76,7 +76,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         _payoff = loading.Result?.Get<ShimmerPayoffController>();
         if (_payoff != null) return;
-        // The gifts stay earned. Loading is tried again when the next one is earned, or in the next stage.
+        // The gifts stay earned. The payoff is loaded again when the next gift is earned, or in the next stage.
         if (loading.Error is { } error) Log.Exception(error);
         UpdateRunner.UpdateCallback -= _showWhenPossible;
         UnloadPayoff();

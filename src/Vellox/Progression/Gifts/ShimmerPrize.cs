@@ -90,7 +90,7 @@ public sealed class ShimmerPrize : IPayoffPrize
                 if (!CheckRewardIsCupcake()) interaction.PlayCollectedVoiceover(Track);
                 yield return Wait.Seconds(DisplayDuration);
             }
-            else if (template.Error is { } error) Log.Exception(error);        // without the items, the closed gift flies away
+            else if (template.Error is { } error) Log.Exception(error);        // the items can't be shown, so the closed gift flies away instead
             template.Release();
         }
         yield return CheckRewardIsCupcake() ? ShrinkAway(interaction, shown) : FlyToTrack(interaction, shown);

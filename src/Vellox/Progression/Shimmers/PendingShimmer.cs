@@ -4,7 +4,7 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Shimmer that the player has earned, but that has not reached the bar yet. If the player leaves the stage or quits the game before it does, it is
+/// Shimmer that the player has earned, but that has not reached the bar yet. If the player leaves the stage or quits the game in the meantime, the shimmer is
 /// granted in the next stage.
 /// </summary>
 public static class PendingShimmer

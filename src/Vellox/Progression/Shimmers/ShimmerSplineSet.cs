@@ -38,7 +38,10 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
 
     protected override void OnWake() => Count = GetTotalTokenCount(_splines);
 
-    /// <summary>Creates each shimmer exactly on its spline, even if the player character can't reach it, or while shimmers are hidden in the ground.</summary>
+    /// <summary>
+    /// Creates each shimmer exactly on its spline. Does not move the shimmers to ground that the player character can reach, because the splines may be hidden
+    /// below the ground at the moment.
+    /// </summary>
     public override void Spawn(Transform? parent)
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;

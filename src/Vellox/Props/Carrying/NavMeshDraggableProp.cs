@@ -70,7 +70,7 @@ public class NavMeshDraggableProp : DraggableProp
 
     protected override void LateUpdate()
     {
-        // Keep the prop under a touch that does not move while the camera does.
+        // The camera may move while the touch does not. Keep the prop under the touch.
         if (DragState == DragState.Dragged && !_touchMovedThisFrame)
         {
             DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
@@ -79,7 +79,7 @@ public class NavMeshDraggableProp : DraggableProp
         _touchMovedThisFrame = false;
     }
 
-    /// <summary>Moves the prop from its position under the finger to the surface that the player sees there.</summary>
+    /// <summary>Moves the prop, which is already at the screen position of the finger, to the surface that the player sees at that position.</summary>
     protected virtual void UpdateMovement()
     {
         if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)

@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Props;
 /// </summary>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
-    /// <summary>Limits the search for a free position. A ground check costs 1, and an overlap check costs more.</summary>
+    /// <summary>Maximum total cost of a search for a free position, and cost of an overlap check. A ground check costs 1.</summary>
     private const int MaxPlacementCastChecks = 5000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
     private const float MinSearchStep = 0.4f;

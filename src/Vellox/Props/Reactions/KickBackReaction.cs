@@ -7,7 +7,7 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Makes an NPC kick a ball back to the player character when it rolls up to them.</summary>
+/// <summary>A ball with this component is kicked back to the player character when it hits an NPC.</summary>
 public sealed class KickBackReaction : Component
 {
     private const float KickInterval = 1.5f;                       // seconds until the ball can be kicked again

@@ -67,8 +67,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public Transform? Npc;
         public Sequence? Movement;
         /// <summary>
-        /// Chosen when the character sits down. The same data is used when the character gets up, even if another character has got different animations in the
-        /// meantime.
+        /// The animations that were chosen when the character sat down. They are stored until the character gets up, because others may be chosen for the next
+        /// character in the meantime.
         /// </summary>
         public CharacterAnchorHotspotAnimationData? Animation;
         /// <summary>Where the character goes after getting up. May change until then.</summary>
@@ -296,7 +296,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void OnHotspotExited()
     {
-        if (!_anchoringRequested) base.OnHotspotExited();    // unless the character has been sent back here while it was leaving
+        if (!_anchoringRequested) base.OnHotspotExited();    // otherwise, the character has already been sent back to the seat
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }

@@ -56,7 +56,7 @@ public class NavigatableHotspotProp : Prop
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
     }
 
-    /// <summary>True if the character is already here. It is not sent to the prop again then.</summary>
+    /// <summary>True if the character is already here. In that case, touching the prop does not send the character here again.</summary>
     protected virtual bool HasArrived(ICharacterNavigator navigator) => false;
 
     public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveNavigator;

@@ -16,7 +16,7 @@ public interface IPropShimmerService
     void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius);
 }
 
-/// <remarks>All candidates react to the player. Which of them contain shimmer is chosen at random on each visit.</remarks>
+/// <remarks>All props with a shimmer tag react to the player, but only some contain shimmer. These are chosen at random on each visit.</remarks>
 public sealed class PropShimmerService : IPropShimmerService, IDisposable
 {
     private readonly PropShimmerConfiguration _configuration;
