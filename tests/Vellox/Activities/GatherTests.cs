@@ -26,7 +26,7 @@ public sealed class GatherTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the contents of gifts have no models yet
+        Assert.Empty(play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;

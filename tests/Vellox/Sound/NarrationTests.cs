@@ -245,7 +245,6 @@ public sealed class NarrationTests : IDisposable
     [Fact]
     public void Narrator_makes_no_suggestions_while_a_gift_is_waiting()
     {
-        play.ExpectErrors();                                // the items in gifts have no models yet
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);

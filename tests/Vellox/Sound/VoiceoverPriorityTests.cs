@@ -31,7 +31,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the items in gifts have no models yet
+        Assert.Empty(play.LogErrors);
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
