@@ -13,7 +13,7 @@ public static class Animation
             character.AllInChildren<Renderer>().ToList().ForEach(static part => part.Enabled = false);
             var animator = character.Add<Animator>();
             animator.Controller = Resources.Load<Controller>("Animation/Trotling");
-            animator.SetFloat("RunSpeed", 0.5f);            // at the speed below, 0.3 m/s, the clips Idle and Walk are blended
+            animator.SetFloat("RunSpeed", 0.5f);            // the characters move at 0.3 m/s, at which the animator blends the clips Idle and Walk
             walkers.Add(animator);
         }
         var (milliseconds, bytes) = Measurements.Time(() =>

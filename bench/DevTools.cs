@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Bench;
 
-/// <summary>The cost of the developers' panel for frames of the game.</summary>
+/// <summary>Measures how much the developer panel adds to each frame of the game.</summary>
 public static class DevTools
 {
     [Measure]

@@ -41,7 +41,7 @@ public static class EngineCore
             part.Neighbour = last;
             last = part.Transform;
         }
-        // Objects are destroyed at the rate at which new ones are created, as in a game.
+        // As in a game, old copies are destroyed while new ones are created.
         var copies = new Queue<SceneObject>();
         var (milliseconds, bytes) = Measurements.Time(() => copies.Enqueue(Objects.Copy(template)), 2000, 500, () =>
         {

@@ -70,7 +70,7 @@ public static class Furnishing
             tray = Objects.Copy(template, canvas.Transform);
             tray.Settings = paints;
             tray.Show(snap: true);
-            Canvas.UpdateAll();                              // without its images, which are loaded later
+            Canvas.UpdateAll();                              // the images in the tray are not measured, because they are loaded later
         }, cleanUp: () =>
         {
             Step(2);

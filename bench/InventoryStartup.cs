@@ -26,14 +26,14 @@ public static class InventoryStartup
         Kestry.StoredRecords.Register();
         Features.Register();
         DataServerClient.IsOffline = true;
-        ConfigurationManager.Instance.Initialize();          // in the game, other modules have loaded it earlier
+        ConfigurationManager.Instance.Initialize();          // in the game, other modules have already loaded the configuration
         _ = Files.All;
         _ = SaveManager.Instance;
         // The first start gives a new player all free items, and saves them.
         foreach (var (player, bound) in ((string, double)[])[("new", 50), ("returning", 15)])
         {
             double inventory = Time(static () => Resources.Create<InventoryInitializer>().Initialize());
-            FrameLoop.Step(1 / 60f);                         // other modules start now
+            FrameLoop.Step(1 / 60f);                         // in the game, other modules start between these two parts
             IRewardsService rewardsService = null!;
             double services = Time(() =>
             {

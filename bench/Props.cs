@@ -54,7 +54,7 @@ public static class Props
         _ = TouchManager.Instance;
         var load = Scene.LoadAsync("Trays");
         Measurements.StepUntil(() => load.IsDone);
-        Objects.Find("Example")!.SetActive(false);           // logs events, and the credits below scroll: both would be measured too
+        Objects.Find("Example")!.SetActive(false);           // this object logs events, and the credits scroll, which would both be measured
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var controller = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var items = controller.ScrollData!;
@@ -71,6 +71,6 @@ public static class Props
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
         Measurements.Report("tray: scrolling 200 items", scrolling - idle, "ms", 0.2);
-        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);     // items that scroll into view are registered for touches
+        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);     // registering the items that scroll into view for touches allocates memory
     }
 }

@@ -14,7 +14,7 @@ public static class Rendering
     public static void Town_scenery()
     {
         if (isGpuDisabled) Measure("High", 1280, 720, 1.5);
-        else                                                 // the test machine renders in software, and its timings vary by half from day to day
+        else                                                 // the limits are for software rendering, whose timings vary by half from day to day
             foreach (var (level, width, height, bound) in ((string, int, int, double)[])[("High", 1280, 720, 45), ("Medium", 1280, 720, double.NaN), ("Low", 1280, 720, 33), ("Low", 640, 360, 50)])
                 Measure(level, width, height, bound);
     }

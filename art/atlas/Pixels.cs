@@ -71,7 +71,9 @@ internal static class Pixels
         return true;
     }
 
-    /// <summary>Spreads colours into the transparent pixels around them. Otherwise edges would be dark where texture filtering mixes both.</summary>
+    /// <summary>
+    /// Spreads colours into the transparent pixels around them. Otherwise, texture filtering would mix them with black at the edges of an image.
+    /// </summary>
     public static void BleedColors(Texture page, int distance)
     {
         for (int pass = 0; pass < distance; pass++)

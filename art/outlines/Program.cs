@@ -7,7 +7,7 @@ using Outlines;
 using SharpGLTF.Schema2;
 using Mesh = SharpGLTF.Schema2.Mesh;
 
-const float LowDetailShare = 0.3f, SilhouetteShare = 0.1f;       // of the original triangles
+const float LowDetailShare = 0.3f, SilhouetteShare = 0.1f;       // of the triangles of the original model
 
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 if (args.Length == 0)

@@ -173,7 +173,7 @@ internal sealed class Simplifier
     /// <summary>The weighted sum of squared distances from a point to several planes.</summary>
     private struct Quadric
     {
-        private Vector3 squares, mixed, linear;              // xx yy zz, xy yz zx
+        private Vector3 squares, mixed, linear;              // coefficients of x² y² z², of xy yz zx, and of x y z
         private float constant;
 
         public static Quadric Of(Vector3 a, Vector3 b, Vector3 c, float weight)

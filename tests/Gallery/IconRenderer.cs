@@ -52,7 +52,7 @@ internal static class IconRenderer
         for (int i = 0; i < white.Length; i++)
         {
             int transparency = Math.Clamp((onWhite[i].G - onBlack[i].G) * 255 / Math.Max(1, (int)white[i].G), 0, 255);
-            onBlack[i] = onBlack[i] with { A = (byte)(255 - transparency) };        // the colour is already premultiplied
+            onBlack[i] = onBlack[i] with { A = (byte)(255 - transparency) };        // the colours on black are already premultiplied
         }
         return Trim(onBlack);
     }

@@ -103,8 +103,8 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     }
 
     /// <summary>
-    /// Loads all props of a location, except for those in <paramref name="without"/>. The game loads them near the player character only, which does not exist
-    /// here. Throws if a prop is missing, because the location would look deserted.
+    /// Loads all props of a location, except for those in <paramref name="without"/>. In the game, props are loaded when the player character is near, but a
+    /// video has no player character. Throws if a prop is missing, because the location would look deserted.
     /// </summary>
     private static void LoadProps(string location, string[] without)
     {

@@ -48,7 +48,7 @@ public sealed class CopyComparison(Play play, SceneObject template)
             {
                 string?[] values = [.. states.Select(state => state.GetValueOrDefault(key))];
                 if (values[1] == values[0] || values[1] == values[2] || skipped.Exists(key.StartsWith)) continue;
-                if (values.Contains(null)) skipped.AddRange([key + "/", key + ":", key + "."]);          // the members of a missing object are not reported again
+                if (values.Contains(null)) skipped.AddRange([key + "/", key + ":", key + "."]);          // reports a missing object once, without its members
                 differences.Add($"{key}: {values[0] ?? "none"} in the original, {values[1] ?? "none"} in the copy, {values[2] ?? "none"} in a new object");
             }
         }
@@ -76,8 +76,8 @@ public sealed class CopyComparison(Play play, SceneObject template)
     // ---- State ----
 
     /// <summary>
-    /// Returns the state of all objects, their components and the authored members of these, by path. Leaves out members that can change by themselves,
-    /// such as floating-point numbers.
+    /// Returns the state of all objects, their components and the authored members of the components. Each key is the path of a value. Leaves out members that
+    /// can change by themselves, such as floating-point numbers.
     /// </summary>
     private static Dictionary<string, string> Describe(SceneObject root)
     {

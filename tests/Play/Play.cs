@@ -138,7 +138,7 @@ public sealed class Play : IDisposable
     /// <summary>Shuts the engine down, so that handlers of static events do not receive the events of the next test.</summary>
     public void Dispose()
     {
-        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // removes all other phases of the frame, so that nothing new is started
+        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // removes all other phases of the frame, so that they start nothing new
         if (!App.HasQuit) QuitApp();
         Log.Line -= OnLogLine;
         AppDomain.CurrentDomain.FirstChanceException -= OnException;

@@ -61,7 +61,7 @@ public sealed class DevToolsTests : IDisposable
             game.CheckForErrors();
         }
 
-        // The corner has buttons of the game too. Opening their views may take so long that the remaining clicks are too late.
+        // The clicks may also hit buttons of the game. If a click opens another view, the remaining clicks may be too late.
         void OpenTab(GameProcess game, string tab)
         {
             game.Await(() =>

@@ -1,6 +1,6 @@
 namespace Playthrough.Tests;
 
-/// <summary>Plays the first two sessions of a player who knows the tutorial.</summary>
+/// <summary>Plays the first two sessions of a player who has already completed the tutorial.</summary>
 public sealed class FirstJourneyTests : IDisposable
 {
     private readonly string userFolder = GameProcess.CreatePlayerFolder();
@@ -8,7 +8,7 @@ public sealed class FirstJourneyTests : IDisposable
     public void Dispose() => Directory.Delete(userFolder, true);
 
     [Fact]
-    public void Player_travels_to_the_beach_and_back_and_a_moved_barrel_stays()
+    public void Player_visits_the_beach_and_a_moved_barrel_stays_after_a_restart()
     {
         Vector3 initialPosition;
         using (var game = new GameProcess(userFolder))
@@ -61,7 +61,7 @@ public sealed class FirstJourneyTests : IDisposable
             game.Await("voice: VO_FRIEND_TANSY");
             game.Await("voice: VO_IDEA_TOYS");
             game.WalkTowards("SquareBench");
-            var position = game.GetPosition("BarrelCoral1");            // the position at which the mouse held it last
+            var position = game.GetPosition("BarrelCoral1");            // where the mouse was holding the barrel when the display was closed
             Assert.True(Vector3.Distance(position, initialPosition) > 0.5f, "The barrel has returned to its initial position");
             Assert.InRange(position.Y, -0.1f, 0.4f);              // on the ground, even if a character has knocked it over
 

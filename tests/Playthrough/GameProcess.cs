@@ -37,7 +37,7 @@ internal sealed class GameProcess : IDisposable
 
     private readonly string folder = Directory.CreateTempSubdirectory("played-").FullName;
     private readonly List<string> lines = [];
-    /// <summary>True after the first line that contains a colon: build output has none.</summary>
+    /// <summary>True as soon as the game has written a line. Such lines contain a colon, unlike the output of the build.</summary>
     private volatile bool hasStarted;
     private readonly Process displayServer;
     private readonly string display;
@@ -67,7 +67,7 @@ internal sealed class GameProcess : IDisposable
     public GameProcess(string userFolder, params string[] options)
     {
         this.userFolder = userFolder;
-        // The display server ends when its standard input closes. That also happens if the test is killed, and then ends the game too.
+        // The display server ends when its standard input closes, which also happens if the test is killed. The game ends together with the display server.
         displayServer = Start("sh", ["-c", "Xvfb \"$@\" & read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         // Replaces the browser of the machine by a script that only prints the address.
         File.WriteAllText(Browser, "#!/bin/sh\necho \"browser: $1\"\n");
@@ -124,7 +124,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Clicks on an object as soon as it is visible and at rest. "FriendTray/Tansy" finds any descendant "Tansy" of "FriendTray".</summary>
     public void Tap(string name)
     {
-        lastTargetName = "";                                       // forget the last position: a match could be a coincidence
+        lastTargetName = "";                                       // a position from an earlier call could match by coincidence, although the object is moving
         AwaitStill(name);
         SendInput("click", "1");
     }
@@ -292,7 +292,7 @@ internal sealed class GameProcess : IDisposable
         }, $"\"{name}\" could not be picked up");
         // The camera may follow the dragged item. Releasing the button while the camera moves would miss the target.
         Target? before = null;
-        int checksAtRest = 0;                                       // in a row; on a slow machine the camera starts late
+        int checksAtRest = 0;                                       // counts only consecutive checks, since the camera of a slow machine starts to move late
         Await(() =>
         {
             if (FindTarget("where", onto) is not { } to) return false;
@@ -307,7 +307,8 @@ internal sealed class GameProcess : IDisposable
     }
 
     /// <summary>
-    /// Scrolls the room by dragging its wall to the right. Moves an item out from under a button, where it may be after the camera has followed a drag.
+    /// Scrolls the room by dragging its wall to the right. After the camera has followed a drag, the next item may be under a button. Scrolling makes it
+    /// accessible again.
     /// </summary>
     private void ScrollRoom(double right) => DrawLine(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
 
@@ -324,7 +325,7 @@ internal sealed class GameProcess : IDisposable
         for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
         if (LastValue("holds") == name) return true;
         SendInput("mouseup", "1");
-        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // closer to the prop, which may be under a button now
+        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // if the prop is under a button, it has another position on the screen when the character is closer
         return false;
     }, $"\"{name}\" could not be picked up");
 
@@ -537,7 +538,7 @@ internal sealed class GameProcess : IDisposable
     public void Minimise()
     {
         SetWindowState(Iconic);
-        Pause(1);                                            // until the game has noticed; it answers no queries while it is minimised
+        Pause(1);                                            // the game answers no queries while it is minimised, so the test can't wait for a response
     }
 
     /// <summary>Starts the game again while its window is minimised. The second process has to end, and the first one to show its window.</summary>

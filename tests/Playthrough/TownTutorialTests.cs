@@ -28,13 +28,13 @@ public sealed class TownTutorialTests : IDisposable
             game.SaveScreenshot("first-shimmer");
             game.WalkTo("FirstShimmer/Shimmer(Clone)", until: "shimmers: 6");
             game.SaveScreenshot("first-guide");
-            // The character may have reached the guide with the last shimmer.
+            // The character may already have reached the NPC while it collected the last shimmer.
             game.WalkTo("Hoofprints/Owner", until: () => game.LastValue("mission") == "TansySkillActivityManager");
             game.AwaitPathTo("Ahead(Clone)");
             game.SaveScreenshot("first-trail");
             game.WalkTo("Ahead(Clone)", until: () => game.HasPathTo("Hoofprints/Piece") || game.LastValue("mission") == "none");
             game.WalkTo("Hoofprints/Piece", until: "mission: none");
-            game.Await("voice: VO_FTUX_FIRSTGIFT");          // a greeting may have to end first
+            game.Await("voice: VO_FTUX_FIRSTGIFT");          // may be delayed until an NPC has finished its greeting
             game.SaveScreenshot("first-gift");
             game.Await("voice: VO_FTUX_RESTORE");
             game.WalkTowards("TownCenterSpawnPoint");

@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
 {
-    /// <summary>Several content folders can have a file with one of these paths. The game merges them.</summary>
+    /// <summary>Several content folders can have a file with one of these paths. The game merges these files.</summary>
     private static readonly HashSet<string> mergedFiles = ["Catalogue", "Layers", "XML/Flow"];
 
     [Fact]

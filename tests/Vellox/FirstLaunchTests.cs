@@ -10,7 +10,7 @@ public sealed class FirstLaunchTests
     {
         using var play = new Play();
         StartIntro();
-        play.Restart();                                     // the intro is shown again if it was interrupted
+        play.Restart();                                     // an intro that was interrupted is shown again
         StartIntro();
         for (int i = 0; i < 3; i++)
         {

@@ -21,7 +21,7 @@ internal static class Game
     internal static void SpeedUpTests()
     {
         (DecodedCache.IsEnabled, Memory.CollectsGarbage) = (true, false);
-        StoredRecords.Register();                            // not all tests start the whole game
+        StoredRecords.Register();                            // the game calls this when it starts, but not all tests start the game
     }
 
     /// <summary>All outdoor locations. A test that uses this list also checks locations that are added later.</summary>

@@ -17,7 +17,7 @@ public sealed class InitializationTests
         StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         Scene.LoadAsync("0");
-        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // as on a slow device, which ends the benchmark early
+        for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // with long frames, as on a slow device, the benchmark ends early
         Assert.NotNull(Scene.ByName("LandingPage"));
         Assert.DoesNotContain(play.LogLines, line => line.Contains("Initializer: "));
     }
@@ -90,7 +90,7 @@ public sealed class InitializationTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Initialization_scene_is_also_loaded_with_another_start_scene_if_enabled(bool isEnabled)
+    public void Initialization_scene_is_added_to_another_start_scene_only_if_enabled(bool isEnabled)
     {
         using var play = new Play();
         InitializationSceneLoader.IsEnabled = isEnabled;

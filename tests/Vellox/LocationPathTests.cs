@@ -10,9 +10,9 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class LocationPathTests
 {
-    private const float MinPathRadius = 0.55f;                  // metres; characters do not get stuck, and touches reach the ground
+    private const float MinPathRadius = 0.55f;                  // metres; wide enough for characters not to get stuck, and for touches to reach the ground
 
-    /// <summary>Paths of the templates that define where characters can walk, one for each location.</summary>
+    /// <summary>The content paths of the templates that define where characters can walk. Each location has one such template.</summary>
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
 
     [Theory, MemberData(nameof(Ways))]
@@ -55,11 +55,11 @@ public sealed class LocationPathTests
         bool IsReachable(Vector3 position)
         {
             var route = new NavigationPath();
-            return Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;     // a prop may stand exactly there
+            return Navigation.Nearest(position, 0.1f, Navigation.AllAreas, out _) && walker.ComputePath(position, route) && Vector3.Distance(route.Corners[^1], position) < 1.2f;     // a prop may be exactly at the destination
         }
     }
 
-    /// <summary>Characters pick up an item from a distance of 1.25 m. Until then, the item must not block the path to an exit.</summary>
+    /// <summary>Characters pick up an item from a distance of 1.25 m. Before they are that close, the item must not block their path to an exit.</summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Lost_items_are_reachable_from_all_sides_and_block_no_exit(string location)
     {
@@ -89,11 +89,11 @@ public sealed class LocationPathTests
     }
 
     /// <summary>
-    /// A post must block the navigation mesh at its position or at the centre of its bounds. These are not the same for a flag, which hangs beside its pole, or
-    /// for a surfboard that leans against something.
+    /// Posts are tall, narrow props. A post must block the navigation mesh at its position or at the centre of its bounds. The two differ if a flag hangs
+    /// beside the pole, or if a surfboard leans against something.
     /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
-    public void Posts_cannot_be_walked_through(string location)
+    public void Characters_cannot_walk_through_posts(string location)
     {
         using var play = new Play();
         Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!);
@@ -153,7 +153,9 @@ public sealed class LocationPathTests
         Assert.DoesNotContain(waiting, npc => GetDistance(route, npc) < 2);
     }
 
-    /// <summary>A character that runs into an exit leaves the location. After a return from the sky, this would happen after three steps.</summary>
+    /// <summary>
+    /// A character that runs into an exit leaves the location. In the town, characters from Nimbrel Heights once ran back into the exit after three steps.
+    /// </summary>
     [Theory, MemberData(nameof(Ways))]
     public void Paths_within_a_location_avoid_its_exits(string path)
     {
@@ -179,7 +181,7 @@ public sealed class LocationPathTests
         Assert.Empty(caught);
     }
 
-    /// <summary>Other NPCs avoid trails when they walk around, but those at the market stay where they are.</summary>
+    /// <summary>NPCs that walk around avoid trails. The NPCs at the market never move, so their positions must be beside the trails.</summary>
     [Fact]
     public void Market_NPCs_do_not_stand_on_a_trail()
     {

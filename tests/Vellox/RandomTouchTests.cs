@@ -177,7 +177,7 @@ public sealed class RandomTouchTests : IDisposable
             if (!source.IsPlaying) playingSources.Remove(source);
             else if (playingSources.Add(source) && !source.Loop) hasResponse = true;
         hasResponse |= HasChanged(Character?.SceneObject?.Transform, static character => character.VisualPosition);
-        hasResponse |= HasChanged(Camera.Main?.Transform, static view => view.VisualPosition);             // flies over the town, or follows the character
+        hasResponse |= HasChanged(Camera.Main?.Transform, static view => view.VisualPosition);             // the camera flies over the town, or follows the character
         hasResponse |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.VisualPosition);
         hasResponse |= HasChanged(Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent, static flying => flying.VisualPosition);
         foreach (var name in (string[])["Stay", "Button"]) hasResponse |= HasChanged(Objects.Find(name)?.Transform, static button => Vector3.Transform(Vector3.UnitY, button.VisualRotation) * 3);

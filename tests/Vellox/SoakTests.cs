@@ -37,8 +37,8 @@ public sealed class SoakTests : IDisposable
     }
 
     /// <summary>
-    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each one needs a different amount. Takes the
-    /// minimum of several measurements: something may still be loading, and a single one can be too high by five percent.
+    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each location needs a different amount.
+    /// Takes the minimum of several measurements: something may still be loading, and a single measurement can be too high by five percent.
     /// </summary>
     private long MeasureMemoryAtTheBeach(Play play)
     {
@@ -161,7 +161,7 @@ public sealed class SoakTests : IDisposable
 
     private void Fail(Play play, string message)
     {
-        play.ExpectErrors();                                 // otherwise the logged errors would be reported in addition
+        play.ExpectErrors();                                 // otherwise the logged errors would be reported in addition to this message
         Assert.Fail($"{message}\nEvents before that:\n{string.Join('\n', recentEvents)}");
     }
 }

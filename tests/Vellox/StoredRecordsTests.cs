@@ -67,7 +67,7 @@ public sealed class StoredRecordsTests
     }
 
     [Theory, MemberData(nameof(Records))]
-    public void Records_are_written_as_these_bytes_and_read_back(object record, string bytes)
+    public void Records_are_written_as_the_expected_bytes_and_read_back(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));

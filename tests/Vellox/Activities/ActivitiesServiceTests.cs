@@ -52,7 +52,7 @@ public sealed class ActivitiesServiceTests
     }
 
     [Fact]
-    public void First_activity_with_an_ID_is_kept_and_only_active_ones_are_paused()
+    public void Activity_with_a_duplicate_ID_is_ignored_and_only_active_ones_are_paused()
     {
         var (first, second, other) = (new RecordingMission(_service, _events), new RecordingMission(_service, _events), new RecordingMission(_service, _events));
         _service.AddActivity("BubbleMakerMachine1", first);
@@ -67,9 +67,9 @@ public sealed class ActivitiesServiceTests
         Assert.Equal(["paused", "cleaned up", "cleaned up"], _events);
     }
 
-    /// <summary>With the events in the wrong order, all other activities would be enabled while the second mission is running.</summary>
+    /// <summary>If handlers received MissionStarted before MissionEnded, they would enable all other activities while the second mission is running.</summary>
     [Fact]
-    public void Mission_started_by_a_MissionEnded_handler_is_reported_to_all_handlers_last()
+    public void MissionStarted_is_raised_only_after_all_MissionEnded_handlers_were_called()
     {
         var (first, second) = (new RecordingMission(_service, _events), new RecordingMission(_service, _events));
         _service.StartMission(first);
@@ -85,7 +85,7 @@ public sealed class ActivitiesServiceTests
         Assert.Equal(["ended", "ended for the last handler", "started, active: True"], _events);
         Assert.Same(second, _service.ActiveMission);
 
-        _service.EndMission(first);                          // has no effect, since it is not the active mission
+        _service.EndMission(first);                          // has no effect: the second mission is the active one
         Assert.Equal(3, _events.Count);
         Assert.True(_service.IsMissionActive);
     }
@@ -102,7 +102,7 @@ public sealed class ActivitiesServiceTests
     }
 
     [Fact]
-    public void Destroyed_activity_is_replaced_by_the_next_one_with_its_ID()
+    public void Destroyed_activity_can_be_replaced_by_a_new_one_with_the_same_ID()
     {
         using var play = new Play();
         var (old, next) = (Objects.New("Old").Add<ComponentActivity>(), Objects.New("New").Add<ComponentActivity>());

@@ -34,7 +34,9 @@ public sealed class CutsceneTests : IDisposable
         return handler;
     }
 
-    /// <summary>Returns the start time of each step and the end of the sequence. Each frame takes 0.1 seconds.</summary>
+    /// <summary>
+    /// Plays the sequence, and returns the time in seconds at which each step has started and the sequence has ended. Each frame takes 0.1 seconds.
+    /// </summary>
     private string Watch(SequenceHandler handler, float seconds)
     {
         _events.Clear();
@@ -54,7 +56,7 @@ public sealed class CutsceneTests : IDisposable
     [InlineData("Step0 0.0, Step1 1.0, over, end 2.0", OneSecond, OneSecond)]
     [InlineData("Step0 0.0, over, end 0.5", "\"_eventActions\": [{\"_duration\": 9}], \"_duration\": 0.45")]
     [InlineData("Step0 0.0, over, end 0.5", "\"_exitCondition\": \"Timed\", \"_duration\": 0.45")]
-    // Actions without the objects or assets that they need end immediately.
+    // An action ends immediately if the objects or assets that it needs are missing.
     [InlineData("over, end 0.0")]
     [InlineData("Step0 0.0, over, end 0.1", "")]
     [InlineData("Step0 0.0, over, end 0.1", "\"_exitCondition\": \"Timed\"")]
@@ -64,13 +66,15 @@ public sealed class CutsceneTests : IDisposable
     {
         var handler = NewHandler(Write(steps));
         Assert.Equal(expectedEvents, Watch(handler, 3));
-        Assert.Equal(expectedEvents, Watch(handler, 3));     // the same when it is played again
+        Assert.Equal(expectedEvents, Watch(handler, 3));     // a second playback has the same result
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
-    /// <summary>The list lacks some of the steps, or contains a step twice.</summary>
+    /// <summary>
+    /// Each step names the next one. The "_steps" list of the sequence, which lacks some of the steps or contains a step twice, does not matter.
+    /// </summary>
     [Theory, InlineData("\"Scene/Step0\""), InlineData("\"Scene/Step0\", \"Scene/Step1\", \"Scene/Step0\"")]
-    public void Next_steps_are_played_even_if_the_list_of_steps_is_wrong(string listed)
+    public void All_steps_are_played_in_order_even_if_the_steps_list_is_wrong(string listed)
     {
         _content.Write("room/Scene/Sketch.asset.json", $$"""{"type": "NarrativeSequence", "_lockControl": true, "_steps": [{{listed}}]}""");
         Write(OneSecond, OneSecond, OneSecond);
@@ -150,7 +154,7 @@ public sealed class CutsceneTests : IDisposable
         Assert.Equal(["over"], _events);
     }
 
-    // The sequence contains a fanfare of two seconds. Numbers are seconds that pass.
+    // The sequence plays a fanfare of two seconds. In "steps", each number is the time in seconds before the next action.
     [Theory]
     [InlineData("Meadow 1 scene 1", "Fanfare")]
     [InlineData("Meadow 1 scene 3", "Meadow")]
@@ -162,7 +166,7 @@ public sealed class CutsceneTests : IDisposable
     [InlineData("Meadow 1 scene 1 Quest 0.2 off 3", "Quest")]
     [InlineData("Meadow 1 hush scene 3", "")]
     [InlineData("Meadow 1 scene 1 hush 3", "")]
-    public void Previous_music_returns_after_the_music_of_a_sequence(string steps, string expectedMusic)
+    public void Previous_music_resumes_after_the_music_of_a_sequence(string steps, string expectedMusic)
     {
         var clips = new Dictionary<string, AudioClip>();
         foreach (var (name, seconds) in new[] { ("Meadow", 9), ("Quest", 9), ("Prelude", 3), ("Fanfare", 2) })
@@ -185,7 +189,9 @@ public sealed class CutsceneTests : IDisposable
         Assert.Equal(expectedMusic, music.IsPlayingMusic ? music.PlayingMusicClipName : "");
     }
 
-    /// <summary>Two voiceovers exist in two voices. The handler has to choose, because the sequence does not know who speaks.</summary>
+    /// <summary>
+    /// Both voiceovers were recorded in two voices. The sequence does not define which character speaks, so the code that starts it has to choose a voice.
+    /// </summary>
     [Fact]
     public void Voiceovers_are_chosen_by_name_index_or_voice()
     {

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class GatherCounterTests
 {
     [Fact]
-    public void Counter_grows_with_each_item_and_returns_to_its_size_after_quick_pickups()
+    public void Item_counter_swells_at_each_pickup_and_returns_to_its_normal_size()
     {
         using var play = new Play();
         var loading = Resources.Load<GatherAssetData>("Quests/Gathering")!.UIPrefab!.Instantiate();

@@ -9,7 +9,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>In Nimbrel Heights, one quest giver always sets a time limit, and another one does not.</summary>
+/// <summary>Tests gather missions in Nimbrel Heights. One of the two quest givers there always sets a time limit, and the other one never does.</summary>
 [Trait("Length", "Medium")]
 public sealed class GatherTests : IDisposable
 {
@@ -34,7 +34,7 @@ public sealed class GatherTests : IDisposable
     private static GatherNpcSpotHandler[] QuestGivers => Objects.FindActive<GatherNpcSpotHandler>();
     private static GatherItemController[] ItemsOnGround => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
     private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
-    /// <summary>Checks only for gather missions, because a mission of another kind may start immediately at the same position.</summary>
+    /// <summary>True if no gather mission is running. A mission of another kind may already have started at the same position.</summary>
     private static bool IsOver => Activities.ActiveMission is not GatherActivityManager;
     private static GatherNpcSpotHandler GetQuestGiver(bool isTimed) => QuestGivers.Single(questGiver => questGiver.ThemeData.IsTimed == isTimed);
 
@@ -94,11 +94,11 @@ public sealed class GatherTests : IDisposable
     }
 
     [Fact]
-    public void Quest_givers_of_gather_missions_and_treasure_hunts_keep_their_distance()
+    public void Quest_givers_of_gather_missions_are_not_near_those_of_treasure_hunts()
     {
         var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!.Select(static hunt => hunt.TrotlingSpawnPosition).ToArray();
         var positions = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.Select(static questGiver => questGiver.TrotlingSpawnPosition);
-        Assert.DoesNotContain(positions, position => hunts.Any(huntPosition => Vector3.Distance(huntPosition, position) < 3.2f));   // each NPC detects characters within 1.6 m
+        Assert.DoesNotContain(positions, position => hunts.Any(huntPosition => Vector3.Distance(huntPosition, position) < 3.2f));   // each quest giver detects characters within 1.6 m, and these areas must not overlap
     }
 
     [Fact]
@@ -112,7 +112,7 @@ public sealed class GatherTests : IDisposable
         }
     }
 
-    /// <summary>Small children find three items in 45 seconds.</summary>
+    /// <summary>Small children must be able to find three items in 45 seconds.</summary>
     [Fact]
     public void Items_are_near_their_quest_giver()
     {
@@ -144,18 +144,18 @@ public sealed class GatherTests : IDisposable
         int reminderCount = 0;
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
         play.StepFor(35, 0.1f);
-        Assert.Equal(2, reminderCount);                      // reminders while the character is idle
+        Assert.Equal(2, reminderCount);                      // while the character is idle, reminders play
         Gather(mission, 1);
         Assert.Empty(ItemsOnGround);
         BringBack(questGiver);
         Assert.True(Counter.IsHidden);
         Assert.Equal(20, CountNewShimmer());
         play.StepFor(12, 0.1f);
-        Assert.Single(QuestGivers);                          // only once per visit
+        Assert.Single(QuestGivers);                          // the completed quest is not offered again during this visit
     }
 
     [Fact]
-    public void With_a_time_limit_every_item_counts_and_a_mission_without_any_can_be_repeated()
+    public void Timed_mission_rewards_every_item_and_can_be_repeated_if_none_was_found()
     {
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);
@@ -176,9 +176,9 @@ public sealed class GatherTests : IDisposable
         var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
         Assert.Equal(("45", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
-        int left = ItemsOnGround.Length;                     // the character may have picked up another one on the way
+        int left = ItemsOnGround.Length;                     // the character may have picked up another item on the way
         play.OpenMap();
-        play.StepFor(60, 0.1f);                             // the clock is paused
+        play.StepFor(60, 0.1f);                             // the time limit is paused
         play.Tap("Back");
         play.AwaitView("NimbrelHeights_Stage");
         Assert.Equal(left, ItemsOnGround.Length);
@@ -186,15 +186,16 @@ public sealed class GatherTests : IDisposable
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
         play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
         play.StepFor(1);
-        Assert.Equal(1, reminderCount);                      // the next one follows if the character is idle
+        Assert.Equal(1, reminderCount);                      // further reminders play only while the character is idle
         play.StepFor(10);
         Assert.Equal(2, reminderCount);
         BringBack(questGiver);
         Assert.Equal(15, CountNewShimmer());
     }
 
+    /// <summary>The map interrupts the last animation of the timer.</summary>
     [Fact]
-    public void Opening_the_map_during_the_last_animation_of_the_clock_does_not_block_the_mission()
+    public void Opening_the_map_when_the_time_is_up_does_not_block_the_mission()
     {
         var questGiver = GetQuestGiver(isTimed: true);
         Gather(Begin(questGiver), 1);

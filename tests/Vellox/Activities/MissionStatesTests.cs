@@ -87,7 +87,7 @@ public sealed class MissionStatesTests : IDisposable
     [InlineData("begin, far, 4 s", "idle, started, leaving, walked_away, not leaving, aborted, idle")]
     [InlineData("begin, far, gone", "idle, started, leaving, walked_away, not leaving, aborted, idle")]
     [InlineData("begin, done, 5 s", "idle, started, payoff")]
-    public void Mission_changes_its_state_by_events_distance_and_time(string steps, string expectedEvents)
+    public void Mission_state_depends_on_events_distance_and_elapsed_time(string steps, string expectedEvents)
     {
         foreach (var step in steps.Split(", "))
         {
@@ -98,7 +98,7 @@ public sealed class MissionStatesTests : IDisposable
     }
 
     [Fact]
-    public void Mission_that_is_completed_while_it_starts_pays_its_reward()
+    public void Mission_that_is_completed_while_it_starts_grants_its_reward()
     {
         _mission.OnStart = _completed.Invoke;
         Apply("begin");
@@ -140,7 +140,7 @@ public sealed class MissionStatesTests : IDisposable
     }
 
     [Fact]
-    public void Time_to_return_is_paused_while_another_view_covers_the_stage()
+    public void AbandonTimeRemaining_does_not_change_while_another_view_covers_the_stage()
     {
         var abandoningState = (AbandoningState)_stateMachine.Get(nameof(AbandoningState))!;
         _started.Invoke();
@@ -148,7 +148,7 @@ public sealed class MissionStatesTests : IDisposable
         _distance = 0;
         _play.StepFor(1);
         Assert.InRange(abandoningState.AbandonTimeRemaining, 1.9f, 2.2f);
-        FlowManager.Instance.Launch("XML/Flow", "SETTINGS");          // covers the stage like the map
+        FlowManager.Instance.Launch("XML/Flow", "SETTINGS");          // the settings cover the stage, as the map would
         _play.StepFor(5);
         Objects.Destroy(FlowManager.Instance.Object);
         _play.Step();

@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A child who is asked to find a snail taps any snail, whatever its colour.</summary>
+/// <summary>Tests whether players can confuse quest items with scenery. A child who is asked to find a snail taps any snail, whatever its colour.</summary>
 public sealed partial class QuestItemUniquenessTests
 {
     private const float ViewRadius = 7;                      // metres from an item to the edge of the screen
@@ -24,7 +24,7 @@ public sealed partial class QuestItemUniquenessTests
     }
 
     [Fact]
-    public void Scenery_near_gather_items_does_not_look_like_them()
+    public void Scenery_does_not_look_like_the_gather_items_near_it()
     {
         using var play = new Play();
         foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
@@ -32,7 +32,9 @@ public sealed partial class QuestItemUniquenessTests
                 Assert.DoesNotContain(Find(wanted, "NimbrelHeights"), sceneryObject => questGiver.ItemSpawnPositions.Any(position => Vector3.Distance(position, sceneryObject.Position) < ViewRadius));
     }
 
-    /// <summary>Content refers only to the voiceovers of the mare.</summary>
+    /// <summary>
+    /// Quest files name only the voiceovers in the mare's voice. The game finds those in the stallion's voice by replacing "_MARE" in the name.
+    /// </summary>
     [Fact]
     public void Quest_voiceovers_exist_in_both_voices()
     {
@@ -46,7 +48,7 @@ public sealed partial class QuestItemUniquenessTests
     private static Transform[] Find(string wanted, string location) =>
         [.. Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children.Where(sceneryObject => IsAlike(sceneryObject.Name, wanted))];
 
-    /// <summary>True if the name contains the wanted name, or at least its last word, such as "Snail".</summary>
+    /// <summary>True if the name contains all of the wanted name or at least its last word, such as "Snail".</summary>
     private static bool IsAlike(string name, string wanted) =>
         name.Contains(wanted, StringComparison.OrdinalIgnoreCase) || Words().Matches(name).Any(word => word.Value == Words().Matches(wanted)[^1].Value);
 

@@ -78,7 +78,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void After_a_hunt_another_item_is_lost_at_another_position()
+    public void Next_hunt_has_another_item_at_another_position()
     {
         var questGiver = QuestGivers[0];
         var (oldPosition, other) = (questGiver.NPCSpot!.NpcReference!.Position, QuestGivers[1]);
@@ -87,10 +87,10 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(questGiver);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.False(item.IsActiveAndEnabled);
-        WaitForGift();                                      // the ring of shimmer is enough for a new player's first gift
+        WaitForGift();                                      // one quest earns enough shimmer for a new player's first gift
 
         play.StepFor(12, 0.1f);
-        Assert.Single(QuestGivers);                         // the quest giver does not vanish in view of the player
+        Assert.Single(QuestGivers);                         // the next hunt does not replace the old quest giver while the player can see it
         GoTo(FarFrom(oldPosition));
         AwaitHunts();
         var next = QuestGivers.Single(questGiver => questGiver != other);
@@ -101,14 +101,16 @@ public sealed class TreasureHuntTests : IDisposable
         BringBack(next);
     }
 
-    /// <summary>Returns a position where characters arrive from another stage: there is no quest giver, and no exit that would be used immediately.</summary>
+    /// <summary>
+    /// Returns the spawn point that is farthest from the position. Spawn points have no quest giver and no exit nearby that would react to the character.
+    /// </summary>
     private static Vector3 FarFrom(Vector3 position) =>
         (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
 
     [Fact]
     public void Character_that_follows_a_touch_reaches_all_items_and_quest_givers()
     {
-        play.ChangeCharacter("Brisa");                               // Tansy would start the hoofprint trail instead
+        play.ChangeCharacter("Brisa");                               // with Tansy, the hoofprint trail could start instead of a hunt
         var questGiver = StartHunt();
         FollowTouchToItem(questGiver);
         FollowTouchBack(questGiver);
@@ -165,7 +167,7 @@ public sealed class TreasureHuntTests : IDisposable
             play.AwaitView("WorldMap");
             play.TapOnMap("Beach");
             play.StepUntil(() => EarnedShimmer > earnedBefore);
-            Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last one is still missing: it earns a gift, which must not cover the map
+            Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last shimmer is still missing: it would earn a gift, which must not cover the map
             play.Arrive("Beach");
             Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         }
@@ -177,7 +179,7 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Equal(reward, EarnedShimmer - earnedBefore);
     }
 
-    /// <summary>Killed before the shimmer appears, while it jumps out, and while it lies on the ground.</summary>
+    /// <summary>The game is killed before the shimmer appears, while the shimmer jumps out, and while it is on the ground.</summary>
     [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(3)]
     public void Reward_is_granted_at_the_next_launch_if_the_game_is_killed_after_a_hunt(float seconds)
     {
@@ -250,7 +252,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Only_one_hunt_runs_and_returning_without_the_item_has_no_effect()
+    public void Only_one_hunt_can_be_active_and_it_does_not_end_without_its_item()
     {
         var (questGiver, other) = (QuestGivers[0], QuestGivers[1]);
         var item = Ask(questGiver);
@@ -265,7 +267,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Marker_points_to_the_item_after_a_while_not_counting_time_on_the_map()
+    public void Item_marker_appears_after_a_delay_that_the_map_pauses()
     {
         var item = Ask(QuestGivers[0]);
         play.StepFor(20, 0.1f);
@@ -284,7 +286,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Hint_plays_while_the_character_is_idle_and_at_a_closed_exit()
+    public void Hint_plays_when_the_character_is_idle_or_reaches_a_closed_exit()
     {
         FetchItem(Ask(QuestGivers[0]));
         play.StepFor(3);
@@ -335,7 +337,7 @@ public sealed class TreasureHuntTests : IDisposable
         }
         var item = Ask(questGiver);
         Assert.False(Activities.IsMissionActive);
-        Assert.Null(item.Goal);                              // the player does not have to search for the item
+        Assert.Null(item.Goal);                              // after the aborted start, the player does not have to search for the item
         GoTo(FarFrom(questGiver.NPCSpot!.NpcReference!.Position));
         FetchItem(Ask(questGiver));
         BringBack(questGiver);

@@ -58,7 +58,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Fact]
-    public void Character_stops_in_front_of_a_quest_giver_each_time()
+    public void Character_stops_in_front_of_a_quest_giver_after_each_tap_on_it()
     {
         var questGiver = QuestGivers[0].NpcReference!;
         MoveInFrontOf(questGiver.Position, 4);
@@ -72,7 +72,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     /// <summary>
-    /// A character that stops beside an NPC may have its head in the NPC. It turns to the camera after a moment, which may already be enough to end this.
+    /// When a character stops beside an NPC, its head may overlap the NPC. The character turns to the camera after a moment, which may already separate them.
     /// </summary>
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
     public void Character_does_not_keep_overlapping_an_NPC(float right, float forwards)
@@ -110,7 +110,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Touching_an_off_screen_marker_sends_the_character_to_its_target(bool isDragged)
+    public void Touching_an_OffScreenMarker_sends_the_character_to_its_target(bool isDragged)
     {
         var target = Objects.FindActive<MarkerTarget>().First(static candidate => candidate.OffMarker is { MarkerActive: true });
         var start = Position;
@@ -121,7 +121,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Theory, InlineData(0.99f, true), InlineData(1.01f, false)]
-    public void Floating_marker_stays_whole_at_the_edge_of_the_screen_and_hides_beyond_it(float x, bool isSeen)
+    public void FloatingMarker_stays_completely_visible_at_the_screen_edge_and_hides_beyond_it(float x, bool isSeen)
     {
         var (icon, target, uiCamera) = (Objects.New("Icon"), Objects.New("Target").Transform, CameraManager.Instance.GUICamera!);
         target.Position = Camera.Main!.ViewportToWorld(new(x, 0.5f, 13));
@@ -131,7 +131,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Theory, InlineData(0.5f, 0.5f, 0), InlineData(0.5f, 0.97f, 1), InlineData(0.99f, 0.97f, -1)]
-    public void Floating_marker_moves_beside_the_face_at_the_upper_edge(float x, float y, float expectedWidths)
+    public void FloatingMarker_moves_beside_the_face_of_its_NPC_at_the_upper_screen_edge(float x, float y, float expectedWidths)
     {
         var (icon, target, uiCamera) = (Objects.New("Icon"), Objects.New("Target").Transform, CameraManager.Instance.GUICamera!);
         target.Position = Camera.Main!.ViewportToWorld(new(x, y, 13));
@@ -141,7 +141,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Theory, InlineData(0.005f), InlineData(0.995f)]
-    public void Floating_marker_does_not_jump_in_a_corner_below_the_controls(float x)
+    public void FloatingMarker_does_not_jump_back_and_forth_in_an_upper_screen_corner(float x)
     {
         var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
         var marker = new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
@@ -156,7 +156,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Fact]
-    public void Floating_marker_does_not_overlap_an_off_screen_marker()
+    public void FloatingMarker_does_not_overlap_an_OffScreenMarker()
     {
         var markerPosition = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
         var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
@@ -166,9 +166,9 @@ public sealed class ApproachOnTouchTests : IDisposable
         Assert.InRange(Math.Max(offset.X, offset.Y), 48 + 50 * icon.LocalScale.X - 0.1f, 300);
     }
 
-    /// <summary>The positions are next to the shimmer counter, and below the expanded tray.</summary>
+    /// <summary>The off-screen marker is next to the shimmer counter, or below the expanded tray.</summary>
     [Theory, InlineData(228, 304), InlineData(-597, -304)]
-    public void Floating_marker_avoids_the_controls_and_an_off_screen_marker_beside_them(float x, float y)
+    public void FloatingMarker_avoids_the_controls_and_an_OffScreenMarker_beside_them(float x, float y)
     {
         CharacterSelector.Current!.Expand();
         play.StepFor(1);
@@ -218,12 +218,12 @@ public sealed class ApproachOnTouchTests : IDisposable
     public void Tapping_a_quest_giver_starts_the_mission_if_the_character_is_already_there()
     {
         var questGiver = QuestGivers[0];
-        questGiver.Object.SetActive(false);                 // as during another mission
+        questGiver.Object.SetActive(false);                 // during other missions, quest givers are inactive, too
         MoveInFrontOf(questGiver.NpcReference!.Position, 0.9f);
         questGiver.Object.SetActive(true);
         play.StepFor(1);
         Assert.False(IsMissionActive);
-        play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));    // the character hides the rest of the quest giver
+        play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));    // the player character hides the rest of the quest giver
         play.StepUntil(static () => IsMissionActive, seconds: 1);
     }
 }

@@ -49,7 +49,7 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         tray.Expand();
-        var frames = new List<int>();                       // in which another button became visible
+        var frames = new List<int>();                       // frames in which another button became visible
         for (int frame = 1; frame < 60; frame++)
         {
             play.Step(delta: 0.01f);
@@ -138,7 +138,7 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_a_character_behind_its_hidden_button_does_not_open_the_tray()
+    public void Tapping_a_character_through_its_hidden_tray_button_does_not_open_the_tray()
     {
         TapButton("Brisa");
         var brisa = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;

@@ -87,7 +87,7 @@ public sealed class MarkerTests : IDisposable
         Assert.Equal(before.X, after.X, 0.5f);
         Assert.True(after.Y >= before.Y + 80 || after.Y <= before.Y - 100);
 
-        // The on-screen marker avoids these areas, too.
+        // The marker of a visible object avoids reserved areas, too.
         target.Transform.Position = new(0, 2, 10);
         play.Step(2);
         var marker = target.OnMarker!;

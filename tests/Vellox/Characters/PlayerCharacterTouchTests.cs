@@ -64,7 +64,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         play.StepUntil(static () => BodyAnimator.Current(3).Is("Wave"), seconds: 10);
         Assert.InRange(Body.Forward.Z, -1, -0.95f);
 
-        // After a walk, the character only turns at first.
+        // After a walk, the character first turns to the camera, and does not wave yet.
         Navigator.SetDestination(Position + new Vector3(0, 0, -2), overrideControlLock: false);
         play.StepFor(0.5f);
         play.StepUntil(static () => !Navigator.Agent!.HasPath);

@@ -48,7 +48,7 @@ public sealed class TownsfolkTests : IDisposable
     {
         play.StepFor(1);
         Assert.False(IsTalking);
-        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // they could be in the way, or speak themselves
+        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // other NPCs could be in the way, or speak themselves
         tansy.Object.Get<Navigator>()!.Destination = npc.Transform.Position + new Vector3(0.9f, 0, -0.9f);
         play.StepUntil(() => IsTalking, seconds: 4);
         play.StepUntil(() => !IsTalking, seconds: 5);

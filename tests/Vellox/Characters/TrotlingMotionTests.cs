@@ -27,7 +27,7 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Theory, InlineData("SitDownTrigger"), InlineData("SitDownChairTrigger")]
-    public void Sitting_lasts_until_the_character_gets_up(string trigger)
+    public void Character_stays_seated_even_while_talking_until_GetUpTrigger_is_set(string trigger)
     {
         animator.SetTrigger(trigger);
         StepUntilState("Sit");

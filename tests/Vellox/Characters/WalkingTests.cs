@@ -153,7 +153,7 @@ public sealed class WalkingTests : IDisposable
     [Fact]
     public void Walking_allocates_nothing()
     {
-        foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);   // they greet the character, and kick balls into other objects, which allocates memory
+        foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);   // NPCs greet the character, and kick balls into other objects, which allocates memory
         play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
         play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);

@@ -46,7 +46,7 @@ public sealed class WanderingNpcTests : IDisposable
     [Fact]
     public void NPCs_do_not_stand_in_characters_or_walls_for_long()
     {
-        const float MaxSeconds = 4;                         // an NPC that steps aside may touch others for a moment
+        const float MaxSeconds = 4;                         // an NPC that steps aside may overlap others for a moment
         var crampedTime = new Dictionary<WanderingNpc, float>();
         for (int i = 0; i < 3000; i++)
         {
@@ -197,10 +197,10 @@ public sealed class WanderingNpcTests : IDisposable
         Assert.InRange(Vector3.Distance(npc.Transform.Position, new(0.5f, 0, -0.5f)), 0, maxDistance);
         Assert.InRange(direction.Length(), 1.35f, 2.3f);
         Assert.InRange(Maths.Angle(npc.Transform.Forward, direction), 0, 15);
-        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);    // it may chat with several others first
+        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);    // the NPC may chat with several others before it leaves
     }
 
-    [Theory, InlineData(5), InlineData(14)]                 // the camera moves closer after 12 seconds
+    [Theory, InlineData(5), InlineData(14)]                 // the camera moves closer after 12 seconds: the test runs before and after this
     public void NPCs_in_the_town_allocate_nothing(float seconds)
     {
         play.StepFor(seconds);

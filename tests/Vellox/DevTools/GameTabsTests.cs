@@ -31,7 +31,7 @@ public sealed class GameTabsTests : IDisposable
     private static float DistanceTo(Tag spawnPoint) => Vector3.Distance(Stages.Stage.GetActiveCharacter()!.SceneObject!.Transform.Position, new TaggedGameObjectLocator().GetNearest(spawnPoint, Vector3.Zero)!.Transform.Position);
 
     [Fact]
-    public void Spawn_point_buttons_lead_to_this_stage_and_to_others_also_from_the_map()
+    public void Spawn_point_buttons_work_within_a_stage_between_stages_and_on_the_map()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -48,7 +48,7 @@ public sealed class GameTabsTests : IDisposable
     }
 
     [Fact]
-    public void Game_can_be_played_under_a_locked_dashboard_that_can_hide_the_UI()
+    public void Locked_dashboard_does_not_block_the_game_and_can_hide_its_UI()
     {
         play.Start();
         play.OpenPanel();
@@ -56,7 +56,7 @@ public sealed class GameTabsTests : IDisposable
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         Assert.True(Panel.IsOpen);
-        play.ClickCorner();                                  // also opens the map
+        play.ClickCorner();                                  // the clicks also open the map
         play.ShowTab("Marketing");
         play.Tap("HideUI");
         play.StepUntil(static () => !IsMapButtonVisible);

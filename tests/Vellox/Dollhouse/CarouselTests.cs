@@ -55,7 +55,7 @@ public sealed class CarouselTests : IDisposable
     }
 
     [Fact]
-    public void Panel_slides_by_its_pivot_and_can_reverse_on_the_way()
+    public void Panel_slides_by_changing_its_pivot_and_can_reverse_halfway()
     {
         var panel = _canvas.New<KUIPanel>("Panel", 0, 0, 200, 100);
         var rect = (LayoutRect)panel.Transform;
@@ -72,14 +72,14 @@ public sealed class CarouselTests : IDisposable
         _canvas.Play.Step(2);
         Assert.InRange(rect.Pivot.Y, 0.3f, 0.5f);
         _canvas.Play.StepFor(0.35f);
-        Assert.Equal((0, "shown"), (rect.Pivot.Y, TakeEvents()));                      // the interrupted slide does not call back
+        Assert.Equal((0, "shown"), (rect.Pivot.Y, TakeEvents()));                      // the callback of the interrupted Hide is not called
 
         panel.Hide(() => panel.Show(() => _events.Add("back"), snap: true), snap: true);
         Assert.Equal((true, 0, "back"), (panel.IsShown, rect.Pivot.Y, TakeEvents()));
     }
 
     [Theory]
-    [InlineData("hold", "down, out, up")]                                           // the release is not reported again
+    [InlineData("hold", "down, out, up")]                                           // "up" is reported when the item is taken out, and not again when the touch ends
     [InlineData("15 up", "down, begin, end, up")]
     [InlineData("15 up, 10 up", "down, begin, out, end, up")]
     [InlineData("30 down", "down, begin, end, up")]
@@ -149,7 +149,7 @@ public sealed class CarouselTests : IDisposable
             int axis = rect.Horizontal ? 0 : 1;
             var first = (LayoutRect)rect.Content!.Child(0);
             _canvas.Play.StepFor(1);
-            Assert.Equal(-first.Size[axis], rect.GetViewportDistance(first), 0.1f);       // completely visible, at an edge
+            Assert.Equal(-first.Size[axis], rect.GetViewportDistance(first), 0.1f);       // the first tile is completely visible at an edge
             float before = Play.PointOf(first.Object)[axis];
             _canvas.Hand.Mouse(Play.PointOf(rect.Object), scroll: direction);
             Assert.Equal(-40 * direction, Play.PointOf(first.Object)[axis] - before, 0.5f);
@@ -158,7 +158,7 @@ public sealed class CarouselTests : IDisposable
     }
 
     [Theory, InlineData(0, 9, 2000), InlineData(9, 0, -2000), InlineData(9, 0, 2000)]
-    public void Automatic_scroll_stops_at_the_ends_of_a_tray_without_loop(int from, int to, float speed)
+    public void Automatic_scroll_stops_at_the_ends_of_a_tray_that_does_not_loop(int from, int to, float speed)
     {
         var rect = CreateTray(", \"Movement\": \"Unrestricted\"", "\"HorizontalLayoutGroup\"");
         rect.OnAutoScrollCompleted += () => _events.Add("completed");
@@ -179,7 +179,7 @@ public sealed class CarouselTests : IDisposable
         var zone = _canvas.New<KUIDropZone>("Zone", 0, 0, 640, 720);
         zone.OnDroppedInZone += Record;
         zone.OnDroppedInZone += Record;
-        CreateObject(0);                                                                     // nearer, but not being dragged
+        CreateObject(0);                                                                     // this object is nearer, but is not being dragged
         var ball = CreateObject(2);
         ball.IsHeld = true;
 

@@ -56,7 +56,7 @@ public sealed class EditorTests : IDisposable
         for (int i = 1; i <= 10; i++) _play.Hand.Move(Vector2.Lerp(from + new Vector2(0, 60), OnScreen(to), i / 10f));
         _play.StepFor(0.7f);
         if (!lift) return;
-        _play.Hand.Move(OnScreen(to));                       // the camera may have followed
+        _play.Hand.Move(OnScreen(to));                       // the camera may have followed the item
         _play.Hand.Lift();
         _play.StepFor(0.5f);
     }
@@ -146,7 +146,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Chest_accepts_a_prop_that_was_held_there_before_it_slid_in()
+    public void Chest_accepts_a_prop_that_was_held_at_its_position_before_it_appeared()
     {
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
@@ -206,7 +206,7 @@ public sealed class EditorTests : IDisposable
             Assert.True(prop.CanPlaceObjectAt(prop.Transform.Position), $"{prop.Id} overlaps something at {prop.Transform.Position}");
     }
 
-    /// <summary>The player has one sofa, so that the next tile takes its position, and two stools.</summary>
+    /// <summary>The player owns one sofa and two stools. When the sofa has been placed, its tile disappears, and the next tile takes its position.</summary>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
     public void Repeated_taps_on_a_tile_place_only_one_prop_until_the_player_pauses(string id)
     {
@@ -237,7 +237,7 @@ public sealed class EditorTests : IDisposable
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
     }
 
-    /// <summary>Otherwise, a tap at that moment would place the next item.</summary>
+    /// <summary>If the gap closed while the player is tapping, the tap would hit the next item and place it, too.</summary>
     [Fact]
     public void Gap_in_a_tray_stays_open_while_the_screen_is_touched()
     {
@@ -256,9 +256,9 @@ public sealed class EditorTests : IDisposable
         Assert.Empty(FindProps("Furniture_Stool_01"));
     }
 
-    /// <summary>The tray is left before the gap of the tapped item has closed.</summary>
+    /// <summary>The player opens another tray before the gap of the tapped item has closed.</summary>
     [Fact]
-    public void Tray_unloads_its_icons_when_it_is_left_right_after_a_tap()
+    public void Tray_unloads_its_icons_if_another_tray_opens_immediately_after_a_tap()
     {
         Open("Furniture");
         _play.Hand.Tap(ScrollTo("Furniture", "Furniture_Sofa_01"));
@@ -268,9 +268,9 @@ public sealed class EditorTests : IDisposable
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Transform.FindBelow("Picture")!.Object.ActiveSelf);
     }
 
-    /// <summary>A tap lasts a tenth of a second, in which the tabs slide on by half the size of a button.</summary>
+    /// <summary>During a tap of a tenth of a second, the tabs slide on by half the size of a button.</summary>
     [Fact]
-    public void Tabs_react_while_the_bar_slides_in_and_reopen_it_while_it_slides_out()
+    public void Tabs_accept_taps_while_the_bar_slides_in_and_reopen_a_closing_bar()
     {
         _play.Tap("CloseButton");
         _play.StepFor(1);
@@ -286,12 +286,12 @@ public sealed class EditorTests : IDisposable
         }
     }
 
-    /// <summary>The chest slides in under this finger, and after the release the trays slide in there again.</summary>
+    /// <summary>The chest slides in below the finger that holds the item. After the release, the trays slide in again at the same position.</summary>
     [Theory, InlineData(0), InlineData(75)]
-    public void First_item_that_is_held_or_dragged_a_little_is_placed_where_it_is_visible(float up)
+    public void Item_released_near_its_tray_is_placed_where_it_is_visible(float up)
     {
         Open("Furniture");
-        var tile = Tray("Furniture").Items.Where(static item => Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // not the tile that is partly outside
+        var tile = Tray("Furniture").Items.Where(static item => Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // leaves out a tile that is partly outside the screen
         var (id, position) = (tile.Id, Play.PointOf(tile.Object));
         _play.Hand.Drag(position, position + new Vector2(0, up));
         _play.StepFor(1.5f);
@@ -299,11 +299,11 @@ public sealed class EditorTests : IDisposable
         _play.Hand.Move(position + new Vector2(1, up));            // a finger never keeps completely still
         _play.Hand.Lift();
         _play.StepFor(1);
-        Assert.True(OnScreen(FindProps(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2 - 1);            // not below the middle
+        Assert.True(OnScreen(FindProps(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2 - 1);            // not in the lower half of the screen
     }
 
     [Fact]
-    public void Moving_a_prop_a_little_does_not_drop_it_into_a_chest_that_slides_in_there()
+    public void Prop_that_is_moved_slightly_does_not_fall_into_the_appearing_chest()
     {
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4), lift: false);
@@ -322,7 +322,9 @@ public sealed class EditorTests : IDisposable
         Assert.Single(FindProps("Furniture_Sofa_01"));
     }
 
-    /// <summary>The front of the room is visible while the trays are hidden. The prop stays there if a finger can still reach it afterwards.</summary>
+    /// <summary>
+    /// While the trays are hidden, a prop can be dragged to the front of the room. It stays there if a finger can still reach it when the trays are back.
+    /// </summary>
     [Theory, InlineData(1280, 720), InlineData(1024, 768)]
     public void Prop_dragged_to_the_front_can_be_picked_up_again_when_the_trays_are_back(int width, int height)
     {
@@ -353,9 +355,9 @@ public sealed class EditorTests : IDisposable
         }
     }
 
-    /// <summary>The gap between the edge of the screen and the first tile is too narrow for a finger.</summary>
+    /// <summary>The prop must not end up between the edge of the screen and the first tile. This gap is too narrow for a finger.</summary>
     [Fact]
-    public void Prop_without_a_tray_leaves_the_chest_for_a_position_where_it_can_be_touched()
+    public void Prop_without_a_tray_is_returned_from_the_chest_to_a_touchable_position()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Parcel.template.json", """{"name": "Parcel", "template": "Room/Items/Furniture_Stool_01"}""");
@@ -373,7 +375,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
-    public void Tile_accepts_taps_right_beside_it(int right, int up)
+    public void Tile_accepts_taps_a_few_pixels_beside_it(int right, int up)
     {
         Open("Furniture");
         var position = ScrollTo("Furniture", "Furniture_Sofa_01");
@@ -481,7 +483,7 @@ public sealed class EditorTests : IDisposable
     [Fact]
     public void Tapped_items_are_placed_where_they_hide_no_character()
     {
-        var friends = (string[])["Character_Garrow", "Character_Wrenna", "Character_Tansy"];          // the largest one first
+        var friends = (string[])["Character_Garrow", "Character_Wrenna", "Character_Tansy"];          // the largest character first
         foreach (var id in (string[])[.. friends, "Furniture_SideTable_01", "Furniture_Sofa_01"])
         {
             var tray = id.Split('_')[0];
@@ -521,7 +523,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void New_items_move_to_their_regular_position_after_the_bar_was_closed()
+    public void New_items_move_to_their_regular_position_when_the_edit_bar_is_reopened()
     {
         Owned("Furniture").Get("Furniture_Sofa_01")!.IsNew = true;
         Open("Furniture");
@@ -622,7 +624,7 @@ public sealed class EditorTests : IDisposable
         _play.StepFor(1);
         DragOut("Furniture", "Furniture_SideTable_01", new(3, 0, 2));
         _play.Tap("CloseButton");
-        Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);                    // no item is reported as new twice
+        Assert.Equal(["nb_furniture_placed 1 total_nb_furniture_in_room 4"], recorder.Events);                    // an item that was already reported as new is not reported again
     }
 
     /// <summary>Gestures anywhere, except on buttons that leave the room.</summary>

@@ -94,7 +94,7 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(0.5f);
         Assert.Equal(panned, GetCameraX(), 0.02f);
         _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
-        _play.Hand.Lift();                                   // a flick continues up to the wall
+        _play.Hand.Lift();                                   // after a flick, the camera continues to pan up to its limit at the wall
         _play.StepFor(1);
         Assert.InRange(GetCameraX(), -2.5f, -1.75f);
 
@@ -134,7 +134,7 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Camera_that_is_locked_while_it_follows_a_prop_stays_there()
+    public void Camera_does_not_move_back_if_it_is_locked_while_following_a_prop()
     {
         var cameras = CoreServices.Get<IDollhouseCameraService>()!;
         var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 2));
@@ -183,7 +183,7 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Second_touch_cannot_take_over_a_prop_from_a_tray()
+    public void Prop_that_is_dragged_out_of_a_tray_ignores_a_second_touch()
     {
         var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 3));
         var touch = new TouchEvent(7, Middle(stool), default, 0, 1, TouchPhase.Moved);
@@ -192,7 +192,7 @@ public sealed class FurnishingTests : IDisposable
         Drag(stool, new(2, 0, 2));
         Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.TouchId));
         stool.SimulateOnTouchEnded(touch);
-        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // otherwise the trays would stay hidden
+        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // if a prop still counted as held, the trays would stay hidden
     }
 
     [Fact]
@@ -217,7 +217,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, plant.Get<Collider>()!.Bounds), -1, 0.01f);
     }
 
-    /// <summary>The lamp was not dragged onto the table before, just like after loading a saved room.</summary>
+    /// <summary>The lamp is created on the table and was not dragged there, just like the props of a saved room.</summary>
     [Fact]
     public void Lamp_released_over_a_sofa_returns_to_its_table()
     {
@@ -370,7 +370,7 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.8f);
         Assert.Equal(1, eye.Color.A);
-        _play.StepUntil(() => eye.Color.A < 0.8f);           // it blinks
+        _play.StepUntil(() => eye.Color.A < 0.8f);           // the eye blinks
         _play.StepUntil(() => eye.Color.A == 1);
         Drag(brisa, new(-3, 0, 1.5f));
         Assert.Equal(0, eye.Color.A);
@@ -585,7 +585,7 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(things > 0 ? stored : "", Preferences.GetText("DollhouseProps_CrystalLumenhall_Unreadable"));
     }
 
-    /// <summary>On the first visit to another room, which has no saved layout yet.</summary>
+    /// <summary>The other room is visited for the first time, so it has no saved layout yet.</summary>
     [Fact]
     public void Props_of_one_room_do_not_appear_in_another()
     {

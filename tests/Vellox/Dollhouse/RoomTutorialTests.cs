@@ -122,7 +122,7 @@ public sealed class RoomTutorialTests : IDisposable
         WaitForPointer("Brush", over: "Tray");
         DragOut("Texture", new(2.5f, 0, 3));
 
-        Assert.Equal(FtuxStep.Complete, Step);               // completed before the praise has ended
+        Assert.Equal(FtuxStep.Complete, Step);               // the tutorial is completed before the praise has ended
         Assert.Equal((true, true), (Tray("Character").IsShown, CoreServices.Get<IFtuxService>()!.IsDollhouseFtuxCompleted));
         TapAndWait("CloseButton");
         Assert.False(IsShown("EditBar"));
@@ -142,7 +142,7 @@ public sealed class RoomTutorialTests : IDisposable
     private static bool IsSeatRequest(ManagedVoiceover line) => line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" };
 
     [Fact]
-    public void Another_attempt_does_not_restart_the_voiceover_that_is_playing()
+    public void Unsuccessful_drag_does_not_restart_the_request_that_is_playing()
     {
         EnterRoom();
         int requests = 0;
@@ -155,7 +155,7 @@ public sealed class RoomTutorialTests : IDisposable
     }
 
     [Fact]
-    public void Touching_something_else_shakes_it_and_repeats_the_request()
+    public void Touching_the_wrong_object_shakes_it_and_repeats_the_request()
     {
         EnterRoom();
         int requests = 0;
@@ -170,7 +170,7 @@ public sealed class RoomTutorialTests : IDisposable
             Assert.NotEqual(touched.Rotation, touched.VisualRotation);
             _play.StepFor(0.9f);
         }
-        Assert.Equal(3, requests);                               // immediately, after 10 seconds and after 20 more
+        Assert.Equal(3, requests);                               // the request plays immediately, after 10 seconds and after 20 more
 
         var position = chair.Transform.Position;
         _play.Hand.Drag(Play.PointOf(chair.Object), new(300, 300));

@@ -99,14 +99,14 @@ public sealed class TraysTests : IDisposable
         tray.Show(snap: true);
     }
 
-    /// <summary>Items that are in no list of the tray order are first, then known, new and gift-wrapped items.</summary>
+    /// <summary>Items that the tray order does not list are first. Known, new and gift-wrapped items follow, in this order.</summary>
     [Fact]
-    public void Tiles_are_sorted_and_the_first_added_one_is_selected()
+    public void Tiles_are_sorted_and_the_first_newly_added_tile_is_selected()
     {
         Give("Decoration", "Decor_Plant_01", "Decor_Globe", "Decor_Globe", "Decor_FruitBowl", "Decor_Unlisted");
         var items = Inventory.GetCollection("Decoration");
         items.Get("Decor_FruitBowl")!.IsNew = true;
-        items.Remove(items.Get("Decor_Plant_01")!);        // the plant is in the room
+        items.Remove(items.Get("Decor_Plant_01")!);        // the plant is in the room, so the tray does not show it
         var tray = Open("Decoration", showUnearned: true);
         Assert.StartsWith("Unlisted Globe2 FruitBowl ", DescribeTiles(tray), StringComparison.Ordinal);
         Assert.DoesNotContain("Plant_01", DescribeTiles(tray), StringComparison.Ordinal);
@@ -215,7 +215,7 @@ public sealed class TraysTests : IDisposable
     }
 
     [Fact]
-    public void Automatic_scroll_stops_at_a_touch_which_takes_out_the_item_there()
+    public void Touch_stops_an_automatic_scroll_and_can_drag_out_the_item_below_it()
     {
         Inventory.Redeem(Inventory.GetCollection("Texture"), Inventory.GetPack("CLLRPaintTray")!);
         var tray = Open("Texture");
@@ -232,7 +232,7 @@ public sealed class TraysTests : IDisposable
     }
 
     [Fact]
-    public void Edit_bar_button_gives_out_its_item_when_the_finger_leaves_it()
+    public void Dragging_off_an_edit_bar_button_takes_out_its_item()
     {
         var tray = _canvas.New<ScrollRect>("Tray", 0, 0, 600, 100);
         var button = _canvas.New<Image>("Button", 100, 0, 100, 100).Object.Add<EditBarButton>();

@@ -60,7 +60,7 @@ public sealed class FlowNavigationTests : IDisposable
         _play.StepUntil(() => Objects.Find("LoadingSea(Clone)") is not null);
         Assert.False(TouchManager.Instance.IsHandlingTouches);
         _play.StepUntil(() => Objects.Find("Room") is not null);
-        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);  // the next view is already loaded behind it
+        Assert.True(Flow.LoadingScreen!.Object.ActiveInHierarchy);  // the next view is already loaded behind the loading screen
         Assert.Null(Objects.Find("Door"));
         _play.StepUntil(() => !Flow.IsBusy && Flow.CurrentView is { State: ViewStateId.Opened });
         Assert.Equal(("ROOM", false, true), (Flow.CurrentView!.Key, Flow.LoadingScreen!.Object.ActiveInHierarchy, TouchManager.Instance.IsHandlingTouches));

@@ -62,7 +62,7 @@ public sealed class DoubleTapTests : IDisposable
             Assert.Equal("AgeGate", FlowManager.Instance.CurrentView!.Name);
             _play.Hand.Tap(gear);                            // a later tap is deliberate, and closes the age gate
             _play.AwaitView("LandingPage");
-            _play.StepFor(1);                                // sooner, the next tap would count as the second one beside the age gate
+            _play.StepFor(1);                                // without this pause, the next tap would count as a repetition of this one
         }
     }
 

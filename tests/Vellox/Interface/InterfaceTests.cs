@@ -24,7 +24,7 @@ public sealed class InterfaceTests
         Assert.Equal(2.1f, max, 0.02f);
         Assert.Equal(2, button.Transform.LocalScale.X, 0.001f);
 
-        button.SetActive(false);                            // the effect skips a pulse, and continues with the next one
+        button.SetActive(false);                            // the effect skips the pulses of an inactive button, and continues when the button is active again
         play.StepFor(4);
         button.SetActive(true);
         play.StepUntil(() => button.Transform.LocalScale.X < 1, seconds: 4);
@@ -52,7 +52,7 @@ public sealed class InterfaceTests
     }
 
     [Theory, InlineData("_introStateID", 25), InlineData("_outroStateID", 15)]
-    public void Loading_screen_with_a_misspelt_state_continues_after_a_timeout(string fieldName, float seconds)
+    public void Loading_screen_with_a_misspelt_animation_state_closes_after_a_timeout(string fieldName, float seconds)
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{fieldName}}}}": "Inn"}}}""");
@@ -75,7 +75,7 @@ public sealed class InterfaceTests
         typeof(UIOccupyArea).GetField("_occupyArea", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(area, element.Get<BoxCollider2D>());
         area.OccupyAreaKey = "Selector";
 
-        using var service = new Vellox.UI.UIService();      // created after the element, as in a stage
+        using var service = new Vellox.UI.UIService();      // in a stage, the service is also created after the element
         CoreServices.Set<IUIService>(service);
         play.Step();
         Assert.Equal(new Rect(-2, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
@@ -84,7 +84,7 @@ public sealed class InterfaceTests
         Assert.Equal(new Rect(8, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
         element.SetActive(false);
         Assert.Empty(service.GetOccupiedSpaces());
-        area.OccupyAreaKey = "Closed";                      // a new key registers no area while the element is inactive
+        area.OccupyAreaKey = "Closed";                      // a new key must not register the area while the element is inactive
         Assert.Empty(service.GetOccupiedSpaces());
     }
 

@@ -51,7 +51,7 @@ public sealed class QuitMenuTests : IDisposable
     }
 
     [Fact]
-    public void Game_resumes_if_no_quit_menu_is_set()
+    public void Game_resumes_immediately_if_no_quit_menu_is_configured()
     {
         CreateHandler("null");
         Press("Stop");

@@ -39,7 +39,7 @@ public sealed class RepeatedTapTests
     [Theory, MemberData(nameof(Views)), Trait("Length", "Long")]
     public void Whole_hand_and_repeated_taps_have_the_effect_of_a_single_tap(string view)
     {
-        Vector2[]? buttons = null;                           // found in the first run
+        Vector2[]? buttons = null;                           // chosen when the view is open for the first time
         for (int i = 0; buttons is null || i < buttons.Length; i++)
         {
             var expected = GetStateAfter(view, play => play.Hand.Tap((buttons ??= ChooseButtons())[i]));

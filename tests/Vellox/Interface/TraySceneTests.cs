@@ -27,7 +27,7 @@ public sealed class TraySceneTests : IDisposable
     private int Last => tray.ItemContainers.Max(holder => tray.ScrollData!.ComponentList.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!));
 
     [Fact]
-    public void Tray_reuses_ten_containers_and_an_item_can_be_dragged_out_and_transformed()
+    public void Tray_reuses_ten_containers_and_dragged_out_items_can_be_scaled_and_rotated()
     {
         Assert.Equal((200, 10), (tray.ScrollData!.ComponentList.Count, tray.ItemContainers.Count));
         var center = OnScreen(tray.Transform.Position);

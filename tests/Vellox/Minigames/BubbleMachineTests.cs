@@ -130,7 +130,7 @@ public sealed class BubbleMachineTests : IDisposable
         var (left, right) = (new Vector2(100, 500), new Vector2(1240, 500));
         foreach (var bubble in bubbles)
         {
-            if (bubble == null) continue;                   // the previous swipe has burst it
+            if (bubble == null) continue;                   // the previous swipe has already burst this bubble
             float height = Play.PointOf(bubble.Object).Y;
             play.Hand.Drag(left with { Y = height }, right with { Y = height }, frames: 4);
             play.Hand.Lift();
@@ -220,7 +220,7 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepUntil(() => Objects.FindActive<BubbleMakerMachine>().Length == 1 && IsOpen, seconds: 3);
     }
 
-    /// <summary>Also covers a cooldown that ends during the mission, and a machine that is loaded again during the mission.</summary>
+    /// <summary>The cooldown ends while the mission is running, and the machine is loaded again during the mission.</summary>
     [Fact]
     public void Machine_is_closed_during_a_mission_and_skips_its_cooldown_afterwards()
     {

@@ -70,7 +70,7 @@ public sealed class ErrandTests
     }
 
     [Fact]
-    public void Errands_get_random_spots_and_are_removed_with_the_decoys_when_completed()
+    public void Errands_appear_at_random_spots_and_disappear_with_the_decoys_when_completed()
     {
         using var play = new Play();
         play.Load("Errands");
@@ -94,7 +94,7 @@ public sealed class ErrandTests
         Assert.Contains("All errands of the activity are completed", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
-        play.Tap("Gift");                                    // errands without a free spot don't delay the others
+        play.Tap("Gift");                                    // errands that find no free spot don't delay the others
         play.StepUntil(() => Shown().Length == 2, seconds: 1);
     }
 

@@ -23,7 +23,7 @@ public sealed class FlightShowTests : IDisposable
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover =>
         {
-            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);  // false for a repetition, which the manager ignores
+            if (voiceover.IsPlaying) voiceovers.Add(voiceover.Resource.ResourceName);  // false if the manager ignores a repeated voiceover
         };
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
@@ -93,7 +93,7 @@ public sealed class FlightShowTests : IDisposable
 
     /// <summary>The player opens the map or the quit dialog at the moment when the character steps on the star.</summary>
     [Theory, InlineData("WorldMap"), InlineData("QuitPrompt")]
-    public void View_that_opens_while_the_show_starts_loses_neither_stage_nor_characters(string view)
+    public void Opening_another_view_while_the_show_starts_keeps_the_stage_and_characters(string view)
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
@@ -151,7 +151,7 @@ public sealed class FlightShowTests : IDisposable
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
-        WalkOntoStar();                                      // the player still taps on the star after the return
+        WalkOntoStar();                                      // the player may still be tapping on the star after the return, which must not restart the show
         _play.StepFor(5);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         WalkOntoStar();
@@ -194,7 +194,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(1);
         Assert.Equal(1, returned);
         Assert.Contains("the show ends", Assert.Single(_play.LogErrors));
-        Assert.Empty(Objects.FindActive<MovesTray>());       // unfinished loading was cancelled
+        Assert.Empty(Objects.FindActive<MovesTray>());       // the tray was still loading when the show ended, so its loading was cancelled
     }
 
     [Fact]
@@ -260,7 +260,7 @@ public sealed class FlightShowTests : IDisposable
         foreach (var item in items)
         {
             _play.Tap(item);
-            _play.StepFor(0.6f);                             // sooner it would count as a repeated tap on the same item
+            _play.StepFor(0.6f);                             // an earlier tap would count as a repeated tap on the same item
         }
         _play.Tap("Button");
         AwaitNextFigure();

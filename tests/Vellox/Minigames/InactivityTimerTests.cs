@@ -28,7 +28,7 @@ public sealed class InactivityTimerTests
         Assert.Equal((1, 1), (detected, stopped));
     }
 
-    /// <summary>No end is reported for the cancelled touch.</summary>
+    /// <summary>The timer never receives an end of the touch, because the touch was cancelled.</summary>
     [Fact]
     public void Timer_continues_after_an_opening_view_has_cancelled_a_touch()
     {

@@ -4,7 +4,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Uses two steps that only record their calls.</summary>
+/// <summary>Tests minigames with two steps, which only record their calls.</summary>
 public sealed class MinigameTests
 {
     private static readonly string[] bothSteps = ["first started", "first unloaded", "last started", "last unloaded"];
@@ -40,16 +40,16 @@ public sealed class MinigameTests
         return minigame;
     }
 
-    /// <summary>The last step is unloaded twice.</summary>
+    /// <summary>The last step is unloaded when it ends, and once more together with the minigame.</summary>
     [Fact]
-    public void Self_managed_minigame_returns_after_its_last_step()
+    public void SelfManagedMinigame_raises_MinigameReturn_after_its_last_step()
     {
         PlayBoth(new SelfManagedMinigame());
         Assert.Equal([.. bothSteps, "last unloaded", "view unloaded", "returned"], _events);
     }
 
     [Fact]
-    public void Other_minigame_ends_when_it_is_unloaded_and_its_steps_can_be_reloaded()
+    public void Minigame_ends_only_when_it_is_unloaded_and_its_steps_can_be_reloaded()
     {
         using var minigame = PlayBoth(new Minigame());
         Assert.Equal(bothSteps, _events);
@@ -90,7 +90,7 @@ public sealed class MinigameTests
         Assert.NotNull(Resources.Load<MinigameAsset>("Small")!.Instantiate());
     }
 
-    /// <summary>Its asset names an unknown location.</summary>
+    /// <summary>The asset of the minigame names an unknown location.</summary>
     [Fact]
     public void Hotspot_tries_to_create_a_broken_minigame_once_for_each_visit()
     {

@@ -36,7 +36,7 @@ public sealed class PosterTests : IDisposable
     private static IEnumerable<string> ColouredTextures => Posters.Where(static poster => poster.IsGraffitied).Select(static poster => poster.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name).Order();
     private static int Shimmers => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
 
-    /// <summary>Also waits until the character has collected shimmer that may be there.</summary>
+    /// <summary>Moves the character to the poster, and waits until it has collected any shimmer there.</summary>
     private void GoTo(PosterInteractable poster)
     {
         Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(poster.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
@@ -112,7 +112,7 @@ public sealed class PosterTests : IDisposable
         Assert.Equal((before + ShimmerPerPoster, 1), (Shimmers, ColouredCount));
     }
 
-    /// <summary>There may be more pictures than posters.</summary>
+    /// <summary>All pictures but one have been coloured. There may be more pictures than posters.</summary>
     [Fact]
     public void New_picture_grants_shimmer_after_all_others_were_coloured()
     {
@@ -126,7 +126,7 @@ public sealed class PosterTests : IDisposable
         Assert.Equal((last, ShimmerPerPoster), (poster.ImageName, TapAndCountShimmer(poster)));
     }
 
-    /// <summary>This data does not contain which posters they were.</summary>
+    /// <summary>Older save data contains how many posters were coloured, but not which ones.</summary>
     [Fact]
     public void Older_save_data_keeps_the_number_of_coloured_posters()
     {

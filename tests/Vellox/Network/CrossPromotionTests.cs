@@ -99,7 +99,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         play.Step(2);
     }
 
-    /// <summary>Travels to the beach. If an advertisement should be shown on the way, returns while it is open.</summary>
+    /// <summary>Travels to the beach. If an advertisement is expected on the way, returns while it is open.</summary>
     private void TravelToBeach(string kind, bool isShown = true)
     {
         Serve("KestryNetworkHub", $$"""
@@ -140,7 +140,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             """);
         ConnectToServers();
         play.Start();
-        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // both are waiting for the first image
+        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // the advertisement and the hub are both waiting for their first image
         KestryNetworkHubButtonManager.Instance.ShowHubButton("Adventure");
         play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
         play.StepFor(1);
@@ -197,7 +197,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
     }
 
     [Fact]
-    public void Landing_page_is_skipped_even_if_the_configuration_arrives_late()
+    public void Configuration_that_arrives_late_can_still_skip_the_landing_page()
     {
         Serve("KestryNetworkDrawer", """{"SkipLandingPage": true}""");
         isOnline = false;
@@ -222,7 +222,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
             OpenHub();
             if (visit == 0)
             {
-                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // a second request, as an app may send it, opens no second hub
+                KestryNetworkHubButtonManager.Instance.OpenKestryNetworkHub();          // no second hub opens if an app sends the request twice
                 TapOn("Shelf", "MGA");
                 AnswerShirtChallenge();
                 play.StepUntil(() => pages.Count > 0);
@@ -242,7 +242,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         KestryNetworkHubButtonManager.Instance.OnKestryNetworkHubButtonStatusChanged += button.Add;
         play.TapOnMap("Beach");
         play.Arrive("Beach");
-        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // other UI elements that have made space for the button then move back
+        Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // this status tells other UI elements that they can use the space of the button again
     }
 
     [Fact]
@@ -371,7 +371,7 @@ public sealed class CrossPromotionTests : IDisposable, IEventHandler
         play.StepFor(1);
         Assert.Null(Hub);
         Assert.False(KestryNetworkHubButtonManager.Instance.IsKestryNetworkHubButtonVisible());
-        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // otherwise the Escape key would have no effect any more
+        Assert.Null(FlowManager.Instance.BackButtonReleasedAction());          // a remaining action would block the Escape key
         Assert.Empty(pages);
         play.TapOnMap("Beach");
         play.Arrive("Beach");

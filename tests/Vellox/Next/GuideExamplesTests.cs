@@ -10,7 +10,7 @@ public sealed partial class GuideExamplesTests
     [GeneratedRegex("`(?<part>\\{\"type\": [^`\n]+\\})`|`\"(?<type>[A-Z]\\w+)\\.(?<field>[A-Z]\\w+)\"`")]
     private static partial Regex Parts { get; }
 
-    /// <summary>Finds the objects in code blocks, except for those of files, which <see cref="Guide"/> creates.</summary>
+    /// <summary>Finds the objects in code blocks. Leaves out code blocks that are whole files, which <see cref="GuideFiles"/> creates.</summary>
     [GeneratedRegex("(?<!^`[^`\n]+/[^`\n]+`[^\n]*\n\n)```json\n(\\{\\s*\"name\": .+?)\n```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex ObjectBlocks { get; }
 

@@ -21,8 +21,8 @@ internal static partial class GuideFiles
     private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">
-    /// Names in the guide and their replacements, also in upper and lower case. With names of its own, the test does not clash with the files of a developer
-    /// who is following the guide.
+    /// Names in the guide and their replacements. Upper-case and lower-case forms are replaced, too. This avoids clashes with the files of a developer who is
+    /// following the guide.
     /// </param>
     public static void Follow(this TestContent content, string chapter, params (string Guide, string Replacement)[] names)
     {

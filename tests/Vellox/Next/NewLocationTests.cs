@@ -19,14 +19,14 @@ public sealed class NewLocationTests
     }
 
     [Fact]
-    public void Outdoor_stage_without_layouts_has_no_layers()
+    public void Yard_without_layouts_has_no_layers()
     {
         using var play = new Play();
         Assert.Equal(0, Objects.New("Yard").Add<Yard>().LayerCount);
     }
 
     [Fact]
-    public void New_location_has_an_entrance_a_button_on_the_map_music_a_quest_and_an_exit()
+    public void New_location_has_exits_music_a_quest_and_a_button_on_the_map()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add a location", ("Attic", "Cellar"));

@@ -13,7 +13,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Adds one quest, trail, poster and cupcake of each kind as described in "src/Vellox/README.md", and plays them.</summary>
+/// <summary>Adds quests, a trail, a poster and a cupcake as described in "src/Vellox/README.md", and plays them.</summary>
 [Trait("Length", "Medium")]
 public sealed class NewQuestTests : IDisposable
 {

@@ -77,7 +77,7 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void Dragging_from_the_gear_opens_no_age_gate_but_an_InfoMenuButton_does()
+    public void Age_gate_opens_from_an_InfoMenuButton_but_not_by_dragging_the_gear()
     {
         using var play = new Play();
         play.Start();
@@ -154,7 +154,7 @@ public sealed class SettingsTests
         }
     }
 
-    /// <summary>All text rows that are visible have to work.</summary>
+    /// <summary>Tests all text rows that are visible in the settings.</summary>
     [Fact]
     public void Each_text_row_expands_or_opens_a_dialog_and_closes_again()
     {

@@ -150,7 +150,7 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // the parent proxies, which may have created further instances
+        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // collects the parent proxies, because a proxy may have created several instances
         var failures = new SortedSet<string>();
         foreach (var current in instances)
         {

@@ -16,14 +16,14 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// Tests whether the player can see all objects that are needed for quests from the position of the player character, with all layouts loaded at the same
-/// time. NPCs and exits are removed.
+/// Tests whether the player can see the objects that are needed for quests when the player character is near them. All layouts are loaded at the same time, and
+/// NPCs and exits are removed.
 /// </summary>
 [Trait("Length", "Medium")]
 public sealed class VisibilityTests : IDisposable
 {
     private const float ViewDistance = 2, HeadHeight = 0.9f;    // metres: from the character to an object, and from the ground to the head of a quest giver
-    private static readonly Vector3 ColliderOffset = new(0, 1000, 0);   // from a renderer to its collider: far away, so that no ball rolls against it
+    private static readonly Vector3 ColliderOffset = new(0, 1000, 0);   // AddColliders places colliders this far from their renderers, so that no ball rolls against them
 
     private readonly Play play = new();
     private readonly SortedSet<string> failures = [];
@@ -91,7 +91,7 @@ public sealed class VisibilityTests : IDisposable
         Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    /// <summary>The player should have to search for the items. During the conversation, the player character stands beside their owner.</summary>
+    /// <summary>The player should have to search for the items. While a quest giver asks for help, the player character stands beside it.</summary>
     [Theory, MemberData(nameof(Locations))]
     public void Lost_items_are_out_of_view_while_their_owner_asks_for_help(string location)
     {
@@ -174,7 +174,7 @@ public sealed class VisibilityTests : IDisposable
         }
     }
 
-    /// <summary>The frames are so long that the camera reaches its new position, too.</summary>
+    /// <summary>Two long frames give the camera enough time to reach its new position, too.</summary>
     private void MoveCharacter(Vector3 spot)
     {
         PlayerNavigator.SetPosition(spot);

@@ -25,7 +25,7 @@ public sealed class BelongingsTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Fifty_seven_full_bars_earn_all_items_and_then_cupcakes()
+    public void First_57_gifts_contain_all_items_and_later_ones_contain_cupcakes()
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;
@@ -36,7 +36,7 @@ public sealed class BelongingsTests : IDisposable
         bool wasPaint = false;
         for (int gift = 1; gift <= 60; gift++)
         {
-            Assert.Equal(20, counter.Threshold);            // one quest earns as many points
+            Assert.Equal(20, counter.Threshold);            // one quest earns the same number of points
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });

@@ -76,7 +76,7 @@ public sealed class GiftsProviderTests : IDisposable
 
         gifts = new();
         gifts.Reset();
-        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1 T_Pattern_Dots_01:1!", Owned);      // items of nested packs are not reset
+        Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1 T_Pattern_Dots_01:1!", Owned);      // Reset keeps the items of nested packs
     }
 
     [Fact]
@@ -95,7 +95,7 @@ public sealed class GiftsProviderTests : IDisposable
         Assert.Equal("ShimmerReward70", rewards.GetNextReward(counter, out _)?.ID);
     }
 
-    /// <summary>The configuration lists only one gift before the cupcake, but cupcakes are earned only when no other items are left.</summary>
+    /// <summary>The configuration lists one gift, and then cupcakes. As long as other items are left, gifts must contain them instead of cupcakes.</summary>
     [Fact]
     public void New_items_can_be_earned_after_all_gifts_have_been_opened()
     {

@@ -77,7 +77,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void Gift_that_throws_does_not_block_the_next_one()
+    public void Exception_in_a_gift_does_not_block_the_next_one()
     {
         play.ExpectErrors();
         StartPayoff(new BrokenPrize(), new FakePrize("two", events));

@@ -110,7 +110,7 @@ public sealed class RewardsServiceTests : IDisposable
     public void Earned_rewards_survive_a_restart_and_are_claimed_in_order()
     {
         var table = Table(("A", 1), ("Empty", 1), ("B", 1), ("CupcakeReward", 2));
-        CreateService(table).GetCounter("P")!.Value = 8;            // A, Empty, B and two cupcakes
+        CreateService(table).GetCounter("P")!.Value = 8;            // earns A, Empty, B and two cupcakes
         Assert.Equal(["", "AItem", "AItem", "AItem BItem", "AItem BItem CupcakeRewardItem"], provider.Excluded);
         play.Restart();
         DataServerClient.IsOffline = true;
@@ -156,7 +156,7 @@ public sealed class RewardsServiceTests : IDisposable
         events.Clear();
         for (int times = 0; times < 2; times++) service.ClaimEarnedRewards();
         Assert.Equal("-A", NewEvents);
-        Assert.Equal(["Delayed", "B"], CreateService(table).EarnedRewardsToItems.Keys);         // as the next launch would load them
+        Assert.Equal(["Delayed", "B"], CreateService(table).EarnedRewardsToItems.Keys);         // the next launch would load these rewards
 
         delayed.CompleteClaim();
         play.Step(2);
@@ -253,7 +253,7 @@ public sealed class RewardsServiceTests : IDisposable
         provider.CreateFirstItem = static () => new UnreadableItem { ID = "Unreadable" };
         var service = CreateService(table);
         service.GetCounter("P")!.Value = 2;
-        var next = CreateService(table);                             // as the next launch would load it
+        var next = CreateService(table);                             // loads the rewards as the next launch would
         Assert.Equal(("B", "A"), (Assert.Single(next.EarnedRewardsToItems.Keys), next.GetNextReward(next.GetCounter("P")!, out _)?.ID));
         service.ClaimEarnedRewards();
         Assert.Equal(["Unreadable", "BItem"], provider.Claimed);
@@ -313,7 +313,7 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Contains(message, play.LogLines);
     }
 
-    /// <summary>Otherwise the bar would be full, but the player would get no gift.</summary>
+    /// <summary>If the old threshold still applied, the bar would be full, but the player would get no gift.</summary>
     [Fact]
     public void Raised_threshold_applies_even_if_the_old_one_has_been_reached()
     {

@@ -11,10 +11,10 @@ public sealed class ShimmerPiecesTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Theory, InlineData(0, 0), InlineData(0.02f, 0.094f), InlineData(0.5f, 0.45f), InlineData(0.999f, 0.82f), InlineData(1, 1)]
-    public void Partly_filled_bar_looks_neither_nearly_empty_nor_full(float ratio, float displayedRatio) =>
+    public void Partly_filled_bar_never_looks_empty_or_full(float ratio, float displayedRatio) =>
         Assert.Equal(displayedRatio, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
 
-    /// <summary>Also items of collections that were added later and have a prefix of their own.</summary>
+    /// <summary>This includes items of collections that were added later, whose IDs have a prefix of their own.</summary>
     [Theory, InlineData("Decor_Globe"), InlineData("Kitchen_Kettle")]
     public void Gift_shows_any_item_that_has_a_preview_mesh(string id)
     {

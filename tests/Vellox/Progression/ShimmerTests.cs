@@ -39,7 +39,7 @@ public sealed class ShimmerTests : IDisposable
     private static float DisplayedRatio => Objects.FindFirst<ShimmerBarFilling>()!.VisualShimmerRatio;
     private static GiftAnimationComponent? Gift => Objects.FindFirst<GiftAnimationComponent>();
 
-    /// <summary>The items for the room that the player owns, with their quantities.</summary>
+    /// <summary>Returns the items that the player owns for the room, with their quantities.</summary>
     private static string[] Owned() =>
         [.. ((string[])["Furniture", "Decoration", "Texture"]).SelectMany(static id => CoreServices.Get<IInventoryService>()!.GetCollection(id)).Select(static item => $"{item.ID} {item.Quantity}").Order()];
 
@@ -52,7 +52,7 @@ public sealed class ShimmerTests : IDisposable
     private SceneObject? NearestShimmer() => FindShimmers().MinBy(static shimmer => Vector3.Distance(ActiveCharacter!.SceneObject!.Transform.Position, shimmer.Transform.Position));
 
     /// <summary>Sends the character to the nearest shimmer without a touch, which could hit another object in front of it.</summary>
-    /// <returns>The number of collected shimmers. There may be others on the path.</returns>
+    /// <returns>The number of collected shimmers. The character may collect several on its path.</returns>
     private int CollectNearest()
     {
         int had = Counter.Value;
@@ -113,7 +113,9 @@ public sealed class ShimmerTests : IDisposable
         Assert.Null(Gift);
     }
 
-    /// <summary>During a mission there are no other shimmers, and gifts are not shown. The player ends it by travelling to another stage.</summary>
+    /// <summary>
+    /// During a mission, the stage has no shimmer on the ground, and gifts are not shown. The player ends the mission by travelling to another stage.
+    /// </summary>
     [Fact]
     public void Player_can_abandon_a_quest_and_still_earn_a_gift()
     {
@@ -123,7 +125,7 @@ public sealed class ShimmerTests : IDisposable
         while (Gift is null)
         {
             play.LeadCharacter(() => NearestShimmer()?.Transform.Position, until: () => Gift is not null || IsInMission() || FindShimmers().Count == 0);
-            play.StepFor(2);                                // the last ones are still flying into the bar
+            play.StepFor(2);                                // the last shimmers are still flying into the bar
             if (Gift is null) play.Travel(Game.ActiveStage!.Name == "SaltmereBay" ? "Beach" : "SaltmereBay");
         }
         OpenGift();
@@ -145,7 +147,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void Tap_counts_while_the_gift_is_still_appearing()
+    public void Gift_accepts_taps_while_it_is_still_appearing()
     {
         Counter.Value = 20;
         play.StepUntil(() => Gift is not null);
@@ -159,7 +161,7 @@ public sealed class ShimmerTests : IDisposable
 
     /// <summary>Without the controls, the player could not leave the stage.</summary>
     [Fact]
-    public void Controls_are_shown_again_even_if_the_quit_prompt_was_opened_meanwhile()
+    public void Controls_reappear_after_a_gift_even_if_the_quit_prompt_was_opened()
     {
         Counter.Value = 20;
         OpenGift();
@@ -202,7 +204,7 @@ public sealed class ShimmerTests : IDisposable
         (circle.Count, circle.Position, circle.Radius, circle.IsAutoCollectEnabled) = (3, ActiveCharacter!.SceneObject!.Transform.Position + new Vector3(3, 0, 3), 1, true);
         circle.Spawn(null);
         play.StepUntil(() => FindShimmers().Count == count + 3);
-        play.StepFor(1.3f);                                 // they are on the ground, and would soon be collected automatically
+        play.StepFor(1.3f);                                 // the shimmers are on the ground now, and would soon be collected automatically
         Stages.Journey.Begin(Locations.LocationFlowActions.GetFlowAction(Locations.ELocationID.Beach), null);
         while (Game.ActiveStage?.Name != "Beach" || Scene.ByName("LoadingSea") is not null)
         {
@@ -222,7 +224,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void Opening_the_map_ends_a_gift_and_no_other_one_covers_it()
+    public void Opening_the_map_closes_a_gift_and_no_other_gift_covers_the_map()
     {
         var before = Owned();
         Counter.Value = 20;
@@ -277,12 +279,14 @@ public sealed class ShimmerTests : IDisposable
         var (walker, path) = (ActiveCharacter!.SceneObject!.Need<Navigator>(), new NavigationPath());
         var unreachable = FindShimmers().Select(static shimmer => shimmer.Transform.Position).Where(position => !walker.ComputePath(position, path) || (path.Corners[^1] - position).WithY(0).Length() > 0.6f);
         Assert.Empty(unreachable);
-        Assert.InRange(FindShimmers().Count, 40, 72);              // there are none where a quest or a trail begins
+        Assert.InRange(FindShimmers().Count, 40, 72);              // the number varies, because there is no shimmer where a quest or a trail begins
     }
 
-    /// <summary>Tutorials and cutscenes hide shimmers in the ground, and the character may sit where no path leads.</summary>
+    /// <summary>
+    /// Tutorials and cutscenes keep shimmers below the ground. Meanwhile, the character may be in a position from which no path leads to them, such as a seat.
+    /// </summary>
     [Fact]
-    public void Shimmers_created_underground_are_on_their_spline_when_they_are_revealed()
+    public void Shimmers_that_were_created_underground_rise_to_their_spline_when_revealed()
     {
         var set = Objects.FindActive<ShimmerSplineSet>()[0];
         var expected = ShimmerSplineSet.GetPointPositions(set.Splines);
@@ -309,7 +313,7 @@ public sealed class ShimmerTests : IDisposable
         TouchAll();
         int more = FindShimmers().Count - count;
         Assert.True(more > 0 && more % 3 == 0, $"{more} shimmers appeared");
-        play.StepUntil(() => FindShimmers().Count == count);                               // they are collected automatically
+        play.StepUntil(() => FindShimmers().Count == count);                               // the shimmers are collected automatically
         TouchAll();
         Assert.Equal(count, FindShimmers().Count);
 

@@ -46,8 +46,10 @@ public sealed class AnsweringPropsTests
         }
     }
 
-    /// <summary>Creates two copies of each prop, far from each other, and taps both. Then it taps one of them again, which has to move differently.</summary>
-    /// <param name="later">Seconds from the end of the first animation to the second tap. Null to test the first tap.</param>
+    /// <summary>Creates two copies of each prop, far from each other. Taps one of them, which then has to move differently from the other one.</summary>
+    /// <param name="later">
+    /// Seconds from the end of an earlier animation, which a tap has started on both copies, to the tap that is tested. Null if there was no earlier tap.
+    /// </param>
     [Theory, InlineData(null), InlineData(0.1f), InlineData(0.5f)]
     public void Prop_with_a_tap_animation_moves_at_each_tap(float? later)
     {

@@ -96,7 +96,7 @@ public sealed class CarryingTests : IDisposable
         DragTo(second, crate.Transform.Position + new Vector3(0, 0.71f, 0));
         AssertAt(crate.Transform.Position + new Vector3(0, 0.71f, 0), second, 0.2f);
 
-        // Characters walk around both crates. The upper one may jut out, and they would push it down.
+        // Characters must walk around both crates. If the upper crate juts out, they would otherwise push it down.
         play.StepUntil(() => IsObstacle(crate) && IsObstacle(second), seconds: 4);
         DragTo(second, new(1, 0, -3));
         play.StepUntil(() => IsObstacle(second), seconds: 4);
@@ -106,7 +106,7 @@ public sealed class CarryingTests : IDisposable
 
     /// <summary>The sound of a tap depends on the surface below the crate.</summary>
     [Fact]
-    public void Tapped_crate_finds_the_crate_below()
+    public void Tapped_crate_detects_that_it_is_on_another_crate()
     {
         var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0)).Need<StackableNavMeshProp>();
         play.StepFor(0.5f);
@@ -165,7 +165,7 @@ public sealed class CarryingTests : IDisposable
         Assert.InRange(crate.Transform.Position.Z, 2, 4);
     }
 
-    /// <summary>The prop may have rolled there, or may have been left there in an earlier session.</summary>
+    /// <summary>The prop may have rolled behind the house, or may have been left there in an earlier session.</summary>
     [Fact]
     public void Prop_behind_a_house_moves_into_view()
     {
@@ -195,9 +195,9 @@ public sealed class CarryingTests : IDisposable
         bool IsVisible(float side) => !new Sightline(Camera.Main!.Transform.Position, crate.Transform.Position + new Vector3(side, 0.35f, 0)).IsBlockedBy(flower.Get<MeshRenderer>()!, out _);
     }
 
-    /// <summary>On the open lawn, at its front edge, and on top of another crate.</summary>
+    /// <summary>The prop is on the open lawn, at the front edge of the lawn, or on top of another crate.</summary>
     [Theory, InlineData(0, 0), InlineData(-7.5f, 0), InlineData(0, 0.71f)]
-    public void Prop_that_is_not_hidden_stays_while_the_camera_is_elsewhere(float depth, float height)
+    public void Prop_that_nothing_hides_does_not_move_while_the_camera_is_elsewhere(float depth, float height)
     {
         if (height > 0) CreateProp("Crate", new(1, 0, depth));
         crate.Transform.Position = new(1, height, depth);

@@ -30,7 +30,7 @@ public sealed class PlayedPropsTests : IDisposable
     [Theory, InlineData("SquareBench", 1.2f, -2.2f), InlineData("GazeboBench", -1.8f, -1.2f)]
     public void Character_sits_down_on_a_bench_and_gets_up_for_a_new_destination(string bench, float x, float z)
     {
-        FindProp("SquareBall").Object.SetActive(false);         // an NPC may have kicked it to the destination
+        FindProp("SquareBall").Object.SetActive(false);         // an NPC may have kicked the ball to the destination
         play.Hand.Tap(OnScreen(FindProp(bench).Position + Up(0.5f)));
         play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
         play.StepFor(2);
@@ -109,7 +109,7 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.Equal(seconds / 2, Clock.Time - startTime, 0.1f);
     }
 
-    /// <summary>Seats are unloaded when the player is far away, for example while playing another character.</summary>
+    /// <summary>Seats are unloaded when the player is far away. This can happen to a sitting character while the player is playing another one.</summary>
     [Fact]
     public void Character_is_put_on_the_ground_when_its_seat_is_unloaded()
     {
@@ -135,10 +135,10 @@ public sealed class PlayedPropsTests : IDisposable
         Assert.InRange(Vector3.Distance(Tansy.Position, neighbour.Position), 0.6f, 1);
     }
 
-    [Theory, InlineData("ToyShop", 1, 1, "")]                // there is a bush behind its wall
+    [Theory, InlineData("ToyShop", 1, 1, "")]                // the wall of the shop hides a bush, which must not be touched
     [InlineData("LetterBox1", 0, 0.5f, "LetterBox(Clone)")]
-    [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // through the railing
-    public void Touch_reaches_only_a_prop_that_is_visible_there(string target, float right, float up, string expected)
+    [InlineData("GazeboBench", 0, 0.4f, "GazeboBench(Clone)")]                             // the bench is visible through the railing
+    public void Touch_reaches_only_the_prop_that_is_visible_at_its_position(string target, float right, float up, string expected)
     {
         var touched = "";
         foreach (var prop in Objects.FindActive<Kestry.Vellox.Props.Prop>()) prop.TouchBegan += touchedProp => touched += touchedProp.Name;
@@ -197,13 +197,13 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => wool.Count > 5, seconds: 2);
     }
 
-    /// <summary>The ball rolls into the pins, or is dragged over them and released on the way.</summary>
+    /// <summary>The ball rolls into the pins, or is dragged into them and released while it is moving.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void Ball_knocks_over_bowling_pins_which_then_reset_themselves(bool isCarried)
     {
         play.Travel("Beach");
         play.StepFor(2);
-        foreach (var npc in Objects.FindActive<Trotlings.WanderingNpc>()) npc.Object.SetActive(false);          // they would play, too
+        foreach (var npc in Objects.FindActive<Trotlings.WanderingNpc>()) npc.Object.SetActive(false);          // NPCs would play with the ball, too
         Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { FindProp("Skittle" + i), FindProp("SkittleTeal" + i) })];
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
         var before = pins.Select(static pin => pin.Position).ToArray();
@@ -268,7 +268,7 @@ public sealed class PlayedPropsTests : IDisposable
         var initialPosition = FindProp("SquareBall").Position;
         FindProp("SquareBall").Position = new(6, 0.6f, -22.6f);
         play.StepFor(3);
-        Assert.InRange(FindProp("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground, on which the ball may keep rolling for a while
+        Assert.InRange(FindProp("SquareBall").Position.Y, -0.1f, 0.7f);          // there is ground at this position, so the ball may keep rolling for a while
         play.StepUntil(() => Vector3.Distance(FindProp("SquareBall").Position, initialPosition) < 0.1f, seconds: 10);
     }
 
@@ -334,7 +334,7 @@ public sealed class PlayedPropsTests : IDisposable
         var barrel = FindProp("BarrelCoral1");
         var before = barrel.Position;
         var body = barrel.Object.Need<Rigidbody>();
-        body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));          // past the lantern
+        body.AddImpulse(new Vector3(-2.2f, 0, -2.2f) * body.Mass, before + Up(0.3f));          // in this direction, the barrel rolls past the lantern
         play.Step(2);
         play.StepUntil(() => body.IsAtRest);
         play.Step(2);
@@ -362,7 +362,7 @@ public sealed class PlayedPropsTests : IDisposable
 
         play.Crash();
         StartInTown();
-        Assert.InRange((FindProp("BarrelCoral4").Position - lastPosition).WithY(0).Length(), 0, 0.3f);          // it may still be settling, and the ground may have been unloaded first
+        Assert.InRange((FindProp("BarrelCoral4").Position - lastPosition).WithY(0).Length(), 0, 0.3f);          // the barrel may have settled a little more, or fallen because the ground was unloaded first
     }
 
     /// <summary>After a push, a ball rolls slowly for a long time.</summary>

@@ -34,7 +34,7 @@ public sealed class OldSaveDataTests : IDisposable
         $"{tray} {string.Join(" ", CoreServices.Get<IInventoryService>()!.GetCollection(tray)!.Select(static item => $"{item.ID}:{item.Quantity}").Order())}"));
 
     [Fact]
-    public void Save_data_of_an_earlier_version_is_complete()
+    public void Save_data_of_an_earlier_version_is_loaded_completely()
     {
         play.Start();
         ExpectCompleteGame();
@@ -70,7 +70,7 @@ public sealed class OldSaveDataTests : IDisposable
         play.StepFor(5);
         Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
 
-        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // the next gift counts as the first one
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // the player opens a gift, which counts as the first one because the preferences are lost
         play.Restart();
         Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
 

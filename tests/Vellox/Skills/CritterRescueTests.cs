@@ -144,7 +144,7 @@ public sealed class CritterRescueTests : IDisposable
             ActiveNavigator.SetPosition(FarFrom(HaystackPosition!.Value));
             play.StepUntil(() => visibleObjects.Count > 0, seconds: 6);
         }
-        // On some paths, the haystack is visible before the character is moved away.
+        // Usually only the marker is visible from the new position. On some paths, the voiceover plays earlier, while the haystack itself is in view.
         Assert.Contains(Assert.Single(visibleObjects), keepsFollowing ? (string[])["hay"] : ["hay", "Haystack"]);
     }
 
@@ -258,7 +258,7 @@ public sealed class CritterRescueTests : IDisposable
         var (hay, right) = (HaystackPosition!.Value, Vector3.UnitX);
         foreach (var side in (Vector3[])[new(0.9f, 0, 0), new(-0.9f, 0, 0), new(0, 0, 0.9f), new(0, 0, -0.9f)])
         {
-            var fence = Objects.New("Fence");               // around the position where he would normally stand
+            var fence = Objects.New("Fence");               // the fences surround the position where Garrow would normally stand after the rescue
             fence.Transform.Position = hay + new Vector3(1.7f, 0, -0.55f) + side;
             fence.Add<NavigationObstacle>().Size = side.X != 0 ? new(0.2f, 1, 2) : new(2, 1, 0.2f);
         }
@@ -338,7 +338,7 @@ public sealed class CritterRescueTests : IDisposable
         play.StepFor(1);
         play.Hand.Tap(new(900, 200));
         Assert.False(tray.IsExpanded);
-        ActiveNavigator.SetPosition(GullPosition + new Vector3(-1.2f, 0, 0));   // she must not hide the gull
+        ActiveNavigator.SetPosition(GullPosition + new Vector3(-1.2f, 0, 0));   // Brisa must not hide the gull
         play.StepFor(1);
         play.Hand.Tap(Camera.Main!.WorldToScreen(GullPosition + new Vector3(0, 0.4f, 0)).XY());
         play.StepFor(1);
@@ -357,7 +357,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Tapping_the_face_above_the_gull_sends_Garrow_there_without_introduction(bool hasActiveCharacter)
+    public void Tapping_Garrows_icon_above_the_gull_starts_the_rescue_without_introduction(bool hasActiveCharacter)
     {
         if (hasActiveCharacter)
         {

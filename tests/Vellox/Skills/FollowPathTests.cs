@@ -59,7 +59,7 @@ public sealed class FollowPathTests : IDisposable
     [InlineData(5, 3, false, "3", "xxxx++++++")]
     [InlineData(5, 3, false, "31", "xxxx++++++")]           // the character goes back
     [InlineData(20, 3, false, "", "++++++++++")]
-    // A goal that replaces the last checkpoint appears near the end of the trail.
+    // If a goal replaces the last checkpoint, it appears only near the end of the trail.
     [InlineData(20, 3, true, "0", "x+++++++++")]
     [InlineData(5, 3, true, "3", "xxxx+++++.")]
     [InlineData(5, 3, true, "35", "xxxxxx++++")]
@@ -88,7 +88,7 @@ public sealed class FollowPathTests : IDisposable
     }
 
     [Fact]
-    public void Only_tagged_objects_complete_checkpoints_and_completed_ones_count_for_the_distance()
+    public void Only_tagged_objects_complete_checkpoints_and_distances_include_completed_ones()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         Load();
@@ -155,7 +155,7 @@ public sealed class FollowPathTests : IDisposable
         Assert.Equal(["Path Data failed to load!"], _play.LogErrors);
     }
 
-    /// <summary>Without this rule, an NPC would ask the player to follow a trail that does not appear.</summary>
+    /// <summary>If the trail were enabled, an NPC would ask the player to follow a trail that does not appear.</summary>
     [Fact]
     public void Trail_without_a_checkpoint_template_is_disabled()
     {

@@ -115,7 +115,7 @@ public sealed class HoofprintTests : IDisposable
         Assert.NotEqual(start, StartPosition);
     }
 
-    /// <summary>Without this rule, a tap would hit Tansy when she is in front of the vase, so she would stop and laugh.</summary>
+    /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
     [Fact]
     public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it()
     {
@@ -141,7 +141,7 @@ public sealed class HoofprintTests : IDisposable
         play.StepFor(1);
         Choose("Tansy");
         FollowTouchAlongTrail();
-        play.StepUntil(static () => IsGiftShown, seconds: 20);         // the ring of shimmer is enough for the first gift, which opens by itself
+        play.StepUntil(static () => IsGiftShown, seconds: 20);         // one trail earns enough shimmer for the first gift, which opens by itself
         play.StepUntil(static () => !IsGiftShown, seconds: 30);
 
         play.Travel("Beach");
@@ -176,7 +176,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Showing_the_start_spot_does_not_stop_Tansy_at_its_border()
+    public void Tansy_keeps_walking_when_the_start_spot_appears_around_her()
     {
         Choose("Tansy");
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
@@ -295,7 +295,7 @@ public sealed class HoofprintTests : IDisposable
         play.TapOnMap("Beach");
         play.Arrive("Beach");
         Assert.Equal(20, SkillShimmer);
-        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // a point that would open a gift over the map is held back
+        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // the last point is held back if it would open a gift over the map
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 
@@ -315,7 +315,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_a_print_ignores_a_nearby_prop_and_holding_the_touch_leads_further()
+    public void Touch_on_a_hoofprint_ignores_a_nearby_prop_and_leads_further_when_held()
     {
         Choose("Tansy");
         Begin();
@@ -349,7 +349,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void First_visit_trail_cannot_be_lost_and_the_towns_own_trail_follows()
+    public void First_visit_trail_cannot_be_abandoned_and_is_followed_by_a_regular_trail()
     {
         Choose("Tansy");
         Skill.CleanupActivity();

@@ -49,7 +49,7 @@ public sealed class AudioManager3DTests : IDisposable
         Assert.Equal(1, ClickSourceCount);
         Objects.Destroy(crab.Get<AudioSource3DHandler>());
         play.Step();
-        Manager.PlaySFX(crab, Sound("Clack", 0.2f));        // no handler is left
+        Manager.PlaySFX(crab, Sound("Clack", 0.2f));        // no sound plays, because no handler is left
         Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Clip?.Name == "Clack");
     }
 

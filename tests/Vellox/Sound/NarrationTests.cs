@@ -184,7 +184,7 @@ public sealed class NarrationTests : IDisposable
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
         Expect(2, "VO_QUIT");
-        Expect(40, "VO_QUIT", "VO_QUIT");                    // the show behind the dialog has a narration, too, which is silent now
+        Expect(40, "VO_QUIT", "VO_QUIT");                    // the narration of the show behind the dialog must be silent now
         play.Tap("Leave");
         play.Arrive("SaltmereBay");
         ExpectSilence(6);
@@ -218,7 +218,7 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(70);
         activities.EndMission(hunt);
         ExpectSilence(18);
-        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // no cooldown is left, and the narrator is never silent for minutes
+        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // all suggestions may be repeated by now, so the narrator is not silent for minutes
 
         void MoveTo(Vector3 position)
         {
@@ -255,7 +255,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_the_ground_without_a_character_asks_for_one_less_and_less_often()
+    public void Tapping_the_ground_repeats_the_character_request_at_increasing_intervals()
     {
         play.StartIn("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");

@@ -13,7 +13,7 @@ public sealed class VoiceVariantTests : IDisposable
         _folder.Dispose();
     }
 
-    /// <summary>The clip names are in English, which is not the language of the test.</summary>
+    /// <summary>The clips are named for English, but the test uses another language.</summary>
     [Theory, InlineData("VO_HELLO_EN", "FR", "VO_HELLO_FR"), InlineData("VO_EN_HELLO", "FR", "VO_FR_HELLO"), InlineData("VO_HELLO_EN_", "FR", "VO_HELLO_FR")]
     [InlineData("VO_HELLO_EN", "", "VO_HELLO"), InlineData("VO_EN_HELLO", "", "VO_HELLO"), InlineData("XX_HELLO_EN", "FR", "XX_HELLO_EN")]
     public void Clip_names_are_replaced_in_other_languages(string name, string newKey, string expectedClip)

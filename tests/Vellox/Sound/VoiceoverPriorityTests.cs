@@ -23,7 +23,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     private readonly Play play = new Play().ExpectErrors();
     private readonly List<string> heard = [];               // names of the voiceovers; "..." marks those that were interrupted
     private AudioClip? currentClip;
-    private float playedSeconds;                            // of currentClip
+    private float playedSeconds;                            // how long currentClip has been playing
 
     /// <summary>Spanish has the longest recordings. They are a third longer than the English ones.</summary>
     public VoiceoverPriorityTests() => Phone.Current.LocaleId = "es";
@@ -213,7 +213,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
             if (Goal() is { } end) MoveTo(end);
             return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
         }, seconds: 2);
-        bool hasStarted = IsPlaying(voiceover);              // the hint may have ended just before
+        bool hasStarted = IsPlaying(voiceover);              // if the hint ended just before the arrival, the voiceover may have started
         heard.Clear();
         play.StepFor(10, 1 / 30f);
         Assert.True(hasStarted || !heard.Contains(voiceover));
@@ -238,7 +238,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Assert.Equal(expected, heard[^expected.Length..]);
     }
 
-    /// <param name="hint">Repeated all the way, so that it is certainly playing when the end of the trail appears.</param>
+    /// <param name="hint">A voiceover that is repeated all the way, so that it is certainly playing when the end of the trail appears.</param>
     private void FollowToEnd(string quest, string hint)
     {
         var hintVoiceover = Resources.Load<VoiceoverResource>("Voices/" + hint)!;
@@ -257,7 +257,9 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Assert.False(IsInterrupted(heard[^1]));
     }
 
-    /// <param name="character">What she does when the first quest giver appears. The reminder to go there is only needed if she stays away.</param>
+    /// <param name="character">
+    /// What the player character does when the first quest giver appears. The reminder to go to the quest giver is only needed if the character stays away.
+    /// </param>
     [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
     public void First_visit_reminder_plays_to_its_end_or_not_at_all(string character)
     {
@@ -300,7 +302,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
         SwitchTo("Tansy");
         play.StepFor(0.5f);
         var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
-        // She is still in the stage. Move her into view.
+        // Coralie is still in the stage. Move her into view.
         coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));
         play.Step(2);
         play.Hand.Tap(Play.PointOf(coralie.SceneObject!));

@@ -27,7 +27,9 @@ public sealed class VoiceoverTextTests
         Assert.Empty(texts.Where(text => sounds[text.Key] != text.Value).Select(text => $"{text.Key} says \"{sounds[text.Key]}\", not \"{text.Value}\": run art/sound/voices.py"));
     }
 
-    /// <summary>The trail appears after a fixed time, and the camera needs half a second to move there from the speaker.</summary>
+    /// <summary>
+    /// The trail appears after a fixed time. The story has to end half a second earlier, while the camera moves from the speaker to the trail.
+    /// </summary>
     [Fact]
     public void Story_of_the_vase_ends_before_the_trail_appears()
     {

@@ -73,7 +73,7 @@ public sealed class CameraTests : IDisposable
         float GetCameraDistance() => _controller.Transform.Position.Length();
     }
 
-    [Theory, InlineData(0.88f, 0.9f, 0.97f), InlineData(0.98f, 0.97f, 0.99f)]        // at first, the second target is only partly visible
+    [Theory, InlineData(0.88f, 0.9f, 0.97f), InlineData(0.98f, 0.97f, 0.99f)]        // in the second case, the target is only partly visible at first
     public void Approach_targets_stay_on_the_screen_when_the_camera_moves_closer(float viewportX, float min, float max)
     {
         var (view, camera) = (NewCamera(1), _controller.Get<Camera>()!);

@@ -112,7 +112,7 @@ public sealed class TravelTests
         Assert.Equal(expectedExits.Append("SaltmereBay to CrystalLumenhall").Order(), usedExits.Order());
 
         static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.ActiveStage!.Transform))
-            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // last, because the hall has no exit: the player touches a door there
+            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // last, because players leave Crystal Lumenhall through a door that they touch, and not through an exit
     }
 
     [Fact]
@@ -122,7 +122,7 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         play.Tap("Brisa");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // last, because the pumpkin is there
+        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // last, because the pumpkin is in the garden
         {
             play.EnterDirectly(location.ID);
             WalkTo("SaltmereBay");
@@ -220,7 +220,7 @@ public sealed class TravelTests
         float GetDistanceFromExit() => Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
     }
 
-    /// <summary>Inside an exit, a tap on its gate would make the character walk out of the exit instead of leaving the stage.</summary>
+    /// <summary>If a character is inside an exit and the player taps the gate, the character walks out of the exit instead of leaving the stage.</summary>
     [Fact]
     public void New_characters_do_not_appear_inside_an_exit()
     {
@@ -262,7 +262,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Character_in_a_hidden_exit_leaves_the_stage_when_it_is_shown()
+    public void Character_inside_a_hidden_exit_leaves_the_stage_when_the_exit_is_shown()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -365,7 +365,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Only_two_distant_exits_are_marked_and_new_items_have_priority()
+    public void Two_distant_exits_are_marked_with_priority_for_the_one_to_new_items()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");

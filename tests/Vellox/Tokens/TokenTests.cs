@@ -54,7 +54,7 @@ public sealed class TokenTests : IDisposable
         Assert.True(bead.Get<Collider>()!.Enabled);
         Assert.Equal(["spawning started", "spawning ended"], events);
 
-        // The player does not collect it.
+        // The player does not collect the token.
         play.StepFor(1.8f);
         Assert.Equal(2, events.Count);
         play.StepFor(0.4f);
@@ -74,10 +74,10 @@ public sealed class TokenTests : IDisposable
         }
     }
 
-    /// <param name="results">"+" for each token that was created, "-" for each that could not be. A group has three.</param>
+    /// <param name="results">"+" for each token that was created, "-" for each token that could not be created. Each group consists of three tokens.</param>
     /// <param name="groupSizes">Number of tokens in each group that was laid out.</param>
     [Theory, InlineData("+++ +++", new[] { 3, 3 }), InlineData("+-+ +++", new[] { 2, 3 }), InlineData("--- -++ +++", new[] { 2, 3 })]
-    public void Formation_is_laid_out_once_every_request_has_succeeded_or_failed(string results, int[] groupSizes)
+    public void Formation_is_laid_out_when_all_its_requests_have_succeeded_or_failed(string results, int[] groupSizes)
     {
         using var row = new Row { Count = 3 };
         foreach (char result in results)

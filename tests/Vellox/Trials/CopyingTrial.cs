@@ -6,7 +6,9 @@ public sealed class CopyingTrial
 {
     private const int Parts = 8;
 
-    /// <summary>Templates that can't exist twice: only one cutscene can have the streaming probes, and only a limited number of exits have markers.</summary>
+    /// <summary>
+    /// Templates that can't exist twice: only one cutscene can use the streaming probes, and only a limited number of exits can have markers.
+    /// </summary>
     private static readonly string[] excluded = ["Ftux/Film", "Scenery/SaltmereBay/Ways"];
 
     public static TheoryData<int> All => [.. Enumerable.Range(0, Parts)];

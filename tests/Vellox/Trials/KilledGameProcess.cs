@@ -13,12 +13,12 @@ using Kestry.Vellox.Tests.Parents;
 namespace Kestry.Vellox.Tests.Trials;
 
 /// <summary>
-/// The Main method of the test assembly, which runs the game in a process that can be killed: "dotnet Vellox.Tests.dll FOLDER SEED" plays with the save
-/// data in that folder, as fast as a child, and writes each changed value to the output until the process ends.
+/// The Main method of the test assembly, which runs the game in a process that can be killed: "dotnet Vellox.Tests.dll FOLDER SEED" plays with the save data in
+/// that folder, at the pace of a child. It writes each changed value to the output until the process ends.
 /// </summary>
 internal static class KilledGameProcess
 {
-    /// <summary>Reported after all initial values.</summary>
+    /// <summary>Reported as soon as all initial values have been reported.</summary>
     public const string Started = "plays";
     /// <summary>Reported ten times a second, as a sign of life.</summary>
     public const string Time = "time";

@@ -14,7 +14,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
     private sealed record Report(string Name, string Value, double Time);
 
     private const int Runs = 50;
-    private const double MaxLossSeconds = 1;                // a quarter of a second between two saves, the rest for a busy disk
+    private const double MaxLossSeconds = 1;                // the game saves every quarter of a second; the rest is a reserve for a busy disk
 
     [Theory, InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Killed_game_loses_no_more_than_one_second_of_progress(int seed)
@@ -42,7 +42,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper output)
                 {
                     var value = savedValues.GetValueOrDefault(name);
                     int index = before.FindLastIndex(report => report.Name == name && report.Value == value);
-                    if (index < 0 && name == "points" && value is not null) continue;             // saved, but killed before it was reported
+                    if (index < 0 && name == "points" && value is not null) continue;             // the points were saved, but the game was killed before it reported them
                     if (before.Find(report => report.Name == name && before.IndexOf(report) > index) is not { } lost) continue;
                     double age = before[^1].Time - lost.Time;
                     maxLoss = Math.Max(maxLoss, age);

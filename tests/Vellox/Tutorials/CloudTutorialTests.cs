@@ -5,7 +5,7 @@ using Kestry.Vellox.Ftux;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The progress in the tutorials, for a player with two devices.</summary>
+/// <summary>Tests how the progress in the tutorials is shared between two devices of a player.</summary>
 public sealed class CloudTutorialTests : IDisposable
 {
     private const string FirstVisitKey = "FtuxCompleted", RoomTutorialKey = "FtuxDollhouseCompleted";

@@ -115,9 +115,9 @@ public sealed class FirstVisitTests : IDisposable
         var voiceovers = new List<string>();
         VoiceoverManager.VoiceoverStarted += voiceover => voiceovers.Add(voiceover.Resource.Name);
         play.StepFor(15, 1 / 10f);
-        Assert.Contains("VO_FTUX_RESTORE", voiceovers);                           // repeated, with no suggestion to do something else
+        Assert.Contains("VO_FTUX_RESTORE", voiceovers);                           // the narrator repeats this request, and suggests nothing else
         Assert.DoesNotContain("HelpWanted", voiceovers);
-        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);                // no welcome after minutes in the town
+        Assert.DoesNotContain("VO_PLACE_SALTMEREBAY", voiceovers);                // no welcome, because the player has been in the town for minutes
         var before = CharacterPosition;
         Tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(before + new Vector3(0, 0, -3), overrideControlLock: false);
         play.StepFor(2);
