@@ -41,8 +41,8 @@ public sealed class UnreachableReaction : Component
     protected override void OnDisabled() => _goal = null;
 
     /// <summary>
-    /// Call this when the character has been sent to a goal. If the character does not start to walk, the reaction is played. Whether it can walk there is not
-    /// known before, because another character or a fence may be in the way.
+    /// Call this when the character has been sent to a goal. If the character does not start to walk, the reaction is played. It is impossible to tell
+    /// beforehand whether the character can walk there, because another character or a fence may be in the way.
     /// </summary>
     /// <param name="startPosition">Position of the character before it was sent to the goal.</param>
     public void Watch(Vector3 startPosition, Vector3 goal) => (_startPosition, _goal) = (startPosition, goal);

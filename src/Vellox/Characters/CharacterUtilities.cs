@@ -26,7 +26,7 @@ public static class CharacterUtilities
         UpdateRunner.UpdateCallback -= ReleaseLocksOfDestroyedObjects;
     };
 
-    /// <summary>True until all locks have been released. There can be several at the same time, because cutscenes may overlap.</summary>
+    /// <summary>True until all locks have been released. Several objects can hold a lock at the same time, because cutscenes may overlap.</summary>
     public static bool IsControlsLocked => s_activeLockRequestors.Count > 0;
 
     /// <summary>The objects that have locked the controls and not released them yet.</summary>
@@ -37,12 +37,12 @@ public static class CharacterUtilities
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
     /// <summary>
-    /// True until the player sends the active character somewhere for the first time after it was selected or has appeared. Until then, an exit next to the
-    /// character has no effect.
+    /// True if the player has not sent the active character anywhere since that character was selected or appeared. In this case, an exit next to the character
+    /// has no effect.
     /// </summary>
     public static bool HasNotMovedYet => ActiveNavigator?.Agent is { WasSent: false };
 
-    /// <summary>Returns the loaded characters, always in the same order. Characters that were added to the game later are at the end.</summary>
+    /// <summary>Returns the loaded characters: the original ones in a fixed order, followed by those that were added to the game later.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 

@@ -102,7 +102,7 @@ public sealed class ShimmerTabLayout : Component
         ShowProgress();
     }
 
-    /// <summary>Returns false if the text is not a number, or is so high that the game could not handle it.</summary>
+    /// <summary>Returns false if the text is not a number, or if the number is above the maximum that the game can handle.</summary>
     private static bool TryRead(string? text, int max, out int number)
     {
         if (int.TryParse(text, CultureInfo.InvariantCulture, out number) && number <= max) return true;

@@ -51,7 +51,7 @@ public sealed partial class SpawningTab : ContentTab
             Journey.Begin(actionName, tag, isByExit: false);
             return;
         }
-        // The action is refused if no other view covers the stage. Then there is nothing to close.
+        // Close the view that covers the stage. If no view covers it, this action is refused, which does no harm.
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(CloseAction);
         try
         {

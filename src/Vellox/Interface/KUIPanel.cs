@@ -81,7 +81,7 @@ public sealed class KUIPanel : Component, IPanel
     internal void OnShown() => InvokeOnce(ref _onShown);
     internal void OnHidden() => InvokeOnce(ref _onHidden);
 
-    /// <summary>Clears the callback before calling it, because it may start the next slide.</summary>
+    /// <summary>Clears the callback before calling it, because the callback may start the next slide and set a new callback.</summary>
     private static void InvokeOnce(ref Action? callback)
     {
         var pending = callback;

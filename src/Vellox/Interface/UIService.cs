@@ -16,7 +16,7 @@ public sealed class UIService : IUIService, IDisposable
     private GatherOutroValues? _gatherOutroValues;
     private bool _isAllHidden;
 
-    /// <summary>True while the whole UI is hidden, for example by the map. Markers check this before they show themselves.</summary>
+    /// <summary>True while the whole UI is hidden, for example by the map. Markers are hidden during this time, too.</summary>
     public static bool IsAllHidden => CoreServices.Get<IUIService>() is UIService { _isAllHidden: true };
 
     public void Dispose()

@@ -26,8 +26,8 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
 
     private static List<LocationInfo> FindAll()
     {
-        // The player can earn items for the room from three original collections, and from those of trays that were added to the game later. A tray has the
-        // same name as its collection.
+        // The items that the player can earn for the room are in three original collections, and in the collections of all trays that were added to the game
+        // later. Each tray has the same name as its collection.
         string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
         List<LocationInfo> locations =
         [
@@ -66,8 +66,8 @@ public static class LocationFlowActions
     public static string GetFlowAction(ELocationID location) => LocationInfo.Of(location)?.FlowAction ?? "";
 
     /// <summary>
-    /// Returns whether a flow action leads to the location. A location without a flow action has not been built yet: it is shown as closed, and the log says
-    /// what is missing.
+    /// Returns whether a flow action leads to the location. If not, the location has not been built yet: it is shown as closed, and the log says what is
+    /// missing.
     /// </summary>
     public static bool IsOpen(ELocationID location)
     {

@@ -29,8 +29,8 @@ public class Minigame : IMinigame, IDisposable
     }
 
     /// <summary>
-    /// Starts the minigame. A <see cref="MinigameView"/> already calls this while the loading screen covers it, so that the first step has been loaded when the
-    /// player sees the view. The later call then has no effect.
+    /// Starts the minigame. A <see cref="MinigameView"/> already calls this behind the loading screen, so that the first step has been loaded when the player
+    /// sees the view. The regular call follows when the view is visible, and then has no effect.
     /// </summary>
     private void OnViewDisplayed()
     {

@@ -15,7 +15,9 @@ namespace Kestry.Vellox.Minigames;
 /// </summary>
 public sealed class MinigameHotspot : Component, IStageExit
 {
-    /// <summary>Seconds after a return from a minigame in which no new one is started, even if the character walks around in the hotspot.</summary>
+    /// <summary>
+    /// After the return from a minigame, the hotspot starts no minigame for this number of seconds, even if the character walks around in it.
+    /// </summary>
     private const float Cooldown = 4;
 
     private static bool s_isReturning;                       // set when a minigame ends; read by the hotspot of the stage that is loaded next

@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // may end a step, which passes its character to KeepUntilNextStep; the next line releases it
+        Guard.Raise(Removed);                                  // may end a step that keeps its character for the next one; that character is released below
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

@@ -22,7 +22,11 @@ public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
-    private const float ChooseFriendInterval = 4;           // seconds before a touch can trigger the question again; multiplied by the number of times that it did so before
+    /// <summary>
+    /// After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds. The interval is multiplied
+    /// by the number of questions that touches have triggered so far.
+    /// </summary>
+    private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
@@ -46,7 +50,7 @@ public sealed class StageNarration : Narration
     protected override bool IsFreePlay => true;
 
     private static bool IsStageShown => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
-    /// <summary>True during a cutscene and while a gift is waiting to be opened. The player cannot walk around then.</summary>
+    /// <summary>True during a cutscene and while a gift is waiting to be opened, because the player cannot walk around during this time.</summary>
     private static bool IsPlayerBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
     /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
@@ -104,7 +108,7 @@ public sealed class StageNarration : Narration
 
     /// <summary>
     /// Asks the player to choose a friend when the player touches the ground, even if the same question was just played in another stage. Does nothing while
-    /// the narrator is speaking. If the narrator is naming the location, the question follows anyway.
+    /// the narrator is speaking. If the narrator is just naming the location, the same question follows by itself.
     /// </summary>
     private void OnTouchedWithoutCharacter()
     {
@@ -128,7 +132,10 @@ public sealed class StageNarration : Narration
         return true;
     }
 
-    /// <summary>Scales the star, because it is too small and round for a rotation. The effect is strong, as there may be several stars.</summary>
+    /// <summary>
+    /// Scales the star, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that the star stands out from other
+    /// stars.
+    /// </summary>
     protected override Tween Wobble(Transform star) => star.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
     /// <summary>Returns the next suggestion that was not played recently. Null if there is none.</summary>

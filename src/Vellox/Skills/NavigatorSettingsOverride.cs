@@ -2,7 +2,9 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>Replaces the navigator settings of a character for some time. Restores them even if another character is being played by then.</summary>
+/// <summary>
+/// Replaces the navigator settings of a character for some time. Restores the settings of that character even if the player has switched to another one.
+/// </summary>
 internal sealed class NavigatorSettingsOverride
 {
     private ICharacterNavigator? _navigator;

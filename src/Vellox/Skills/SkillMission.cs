@@ -14,8 +14,8 @@ using PayoffState = Kestry.Vellox.Activities.PayoffState;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A mission that only one of the characters can do. An NPC waits where a trail begins, and the character follows the trail to its end to receive a reward.
-/// If the player walks away or changes the character, the same trail is offered again. After a completed trail, there is a cooldown before the next one.
+/// A mission that only one of the characters can do. An NPC waits where a trail begins, and the character follows the trail to its end to receive a reward. If
+/// the player walks away or switches characters, the same trail is offered again. After a completed trail, there is a cooldown before the next one.
 /// </summary>
 public abstract class SkillMission : StageMission, ITrotlingSkill
 {
@@ -102,7 +102,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);
-    /// <summary>Called when a checkpoint has appeared that is not the last one.</summary>
+    /// <summary>Called when a checkpoint other than the last one has appeared.</summary>
     protected virtual void OnRevealed(int index, int count) { }
     protected virtual void OnEndRevealed() { }
     /// <summary>Name of the voiceover that reminds an idle player to follow the trail.</summary>
@@ -114,7 +114,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected abstract EventWrapper Completion { get; }
     /// <summary>Returns the squared distance between the character and the trail or guide that it should follow.</summary>
     protected abstract float SqrDistanceFrom(SceneObject character);
-    /// <summary>Where a marker leads a character that is walking away.</summary>
+    /// <summary>The position to which a marker leads a character that is walking away.</summary>
     protected abstract Vector3? ReturnPosition { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }

@@ -12,8 +12,8 @@ using Kestry.Vellox.TrotlingSkills;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Detects characters near an NPC that only one of them can help. The mission starts when this character arrives, or when the player chooses it here. If
-/// another character arrives, the player is told which one can help.
+/// Detects characters near an NPC that only one particular character can help. The mission starts when this character arrives, or when the player chooses it
+/// here. If another character arrives, a voiceover tells the player which one can help.
 /// </summary>
 public abstract class SkillSpot : Component, IApproachTarget
 {
@@ -42,7 +42,7 @@ public abstract class SkillSpot : Component, IApproachTarget
     protected bool IsHidden { get; private set; }
     /// <summary>The NPC that the marker floats above. Null until it has been loaded.</summary>
     protected abstract Transform? Speaker { get; }
-    /// <summary>Metres outside the hotspot where a character still counts as being inside.</summary>
+    /// <summary>A character outside the hotspot still counts as being inside up to this distance from the edge, in metres.</summary>
     protected abstract float Margin { get; }
     /// <summary>If true, a character that arrived while the spot was hidden is detected when it is shown. If false, it has to leave and return.</summary>
     protected abstract bool DetectsEarlyArrivals { get; }
@@ -87,7 +87,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         _floatingMarker.Follow(Speaker ?? Transform);
         if (!_isCharacterInside || !StageVisibility.CanPlayVoiceover) return;
         if (_isEntryPending) OnHotspotEntered();
-        // The hotspot raises no event if the player changes the character inside it, so check the active character in each frame.
+        // The hotspot raises no event if the player switches characters inside it, so check the active character in each frame.
         if (!IsDesignatedCharacterActive) _designatedCharacterPresent = false;
         else if (!_designatedCharacterPresent && GetDesignatedCharacterInsideHotspot() is { } character) OnDesignatedCharacterArrived(character);
     }

@@ -2,7 +2,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>Replaces one part of a clip name in all languages but the default one, such as "EN" by "FR".</summary>
+/// <summary>Replaces one part of a clip name in all languages except the default one. For example, replaces "EN" with "FR".</summary>
 [Known]
 public sealed class KeyVariant
 {

@@ -23,12 +23,12 @@ public class Narration : Component
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>
-    /// If true, the welcome is only played until the player has heard it to the end once, or has finished the task. When the view is opened again, the welcome
-    /// is skipped, and is only used as the first reminder. This is forgotten when the game closes.
+    /// If true, the welcome is no longer played when the view opens, once the player has heard it to the end or has finished the task. Instead, it is used as
+    /// the first reminder. After a restart of the game, the welcome is played again.
     /// </summary>
     [Authored] private bool _welcomesOnce = false;
 
-    /// <summary>Set this for a dialog that covers something with a narration of its own. While the dialog is open, all other narrations are silent.</summary>
+    /// <summary>Set this for a dialog that covers a view with its own narration. While the dialog is open, all other narrations are silent.</summary>
     [Authored] private bool _isQuestion = false;
 
     private static readonly HashSet<string> s_heardVoiceovers = [];
@@ -50,7 +50,10 @@ public class Narration : Component
         s_openDialog = null;
     };
 
-    /// <summary>False while another view covers this one or is opening. No voiceover is started then, and the wait for the next reminder restarts.</summary>
+    /// <summary>
+    /// False while another view covers this one or is opening. During this time, no voiceover is started. Afterwards, the wait for the next reminder starts
+    /// from the beginning.
+    /// </summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && !FlowManager.Instance.IsBusy && (_view ??= Object.InParents<View>()) is { IsCovered: false };
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
     /// <summary>True for a view without a fixed task: every touch counts as progress there, so the player is not reminded while playing.</summary>
@@ -124,8 +127,8 @@ public class Narration : Component
     }
 
     /// <summary>
-    /// Reminds the player of the task. An override can return false if all suitable voiceovers were played recently. The method is then called again a second
-    /// later.
+    /// Reminds the player of the task. An override can return false if all suitable voiceovers were played recently. In this case, the method is called again a
+    /// second later.
     /// </summary>
     protected virtual bool Remind()
     {

@@ -147,8 +147,8 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The target still has the destination of the previous character. Disable the agent while the new character gets the target, so that the character
-            // does not walk to that destination.
+            // The target is still at the destination of the previous character. Disable the agent while the new character gets this target, so that the
+            // character does not walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;

@@ -10,8 +10,8 @@ namespace Kestry.Vellox.Stages;
 public class StageView : Theatre.StageView
 {
     /// <summary>
-    /// Number of frames after the stage was covered in which activities are paused again. Pausing them once is not enough, because a trigger that was hit
-    /// before can start an activity a few frames late.
+    /// Number of frames in which activities are paused after another view has covered the stage. Pausing them once is not enough, because a trigger that was
+    /// hit before can start an activity a few frames late.
     /// </summary>
     private const int FramesToPause = 4;
 
@@ -22,7 +22,7 @@ public class StageView : Theatre.StageView
         base.OnViewLoaded(parameters);
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
-        // The previous view is destroyed at the end of this frame. Free its memory, so that it does not add to that of the new stage.
+        // The previous view is destroyed at the end of this frame. Free its memory, so that it is not in use at the same time as the memory of the new stage.
         Resources.UnloadUnused().Completed += Memory.Collect;
         stage.Initialize();
     }
@@ -47,7 +47,7 @@ public class StageView : Theatre.StageView
         }
         else if (_framesCovered < FramesToPause)
         {
-            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // a cutscene may still have to move the character to its position
+            if (_framesCovered == 0 && !CharacterUtilities.IsControlsLocked) StopCharacter();         // during a cutscene, the character may still have to move
             _framesCovered++;
             CoreServices.Get<IAudioService>()?.StopVoiceovers();
             CoreServices.Get<IActivitiesService>()?.PauseActivities();

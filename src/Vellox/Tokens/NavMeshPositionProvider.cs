@@ -2,7 +2,9 @@ namespace Kestry.Vellox.Tokens;
 
 public interface ITokenPositionProvider
 {
-    /// <summary>Moves a position to where the agent can go. Returns false if it can't get there; the position may have changed all the same.</summary>
+    /// <summary>
+    /// Moves a position to a point that the agent can reach. Returns false if there is no such point. Even then, the position may have changed.
+    /// </summary>
     bool Process(ref Vector3 position, Navigator? agent);
 }
 

@@ -13,7 +13,7 @@ public sealed class ClosedLocationAnimation : Component
     private float _breathTime;
     private int _breaths;
 
-    /// <summary>Starts each location with a different number of breaths, so that they don't snore at the same time.</summary>
+    /// <summary>Starts to count breaths at a different number for each location, so that the locations do not snore at the same time.</summary>
     protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
 
     protected override void Update()

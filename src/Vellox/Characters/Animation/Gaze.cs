@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Characters;
 public sealed class Gaze : Component
 {
     private const float MaxYaw = 70, MaxPitch = 25;         // degrees
-    private const float HeadHeight = 1;                     // metres above the position of the target
+    private const float HeadHeight = 1;                     // metres; the head turns towards a point at this height above the position of the target
     private const float MinVisibleAngle = 0.01f;            // degrees; smaller rotations are not visible
 
     [Authored] private Transform? _neck = null, _head = null;

@@ -16,7 +16,7 @@ public sealed class IdleAnimation : CharacterAnimation
     [Authored] private int _maxIdleAnimations = 1;
     /// <summary>Range of the random time between two idle animations, in seconds.</summary>
     [Authored] private float _minReactionInterval = 5, _maxReactionInterval = 16;
-    /// <summary>Animators of other objects that play the idle animations, too.</summary>
+    /// <summary>Animators of additional objects that play the idle animations together with the character.</summary>
     [Authored] private List<Animator> _customIdleObjects = [];
     /// <summary>The indices of the idle animations that have a sound. <see cref="_audioIdleClips"/> contains their sounds in the same order.</summary>
     [Authored] private int[] _audioIdleIndices = [];

@@ -5,7 +5,9 @@ public interface IApproachTarget
 {
     Transform? Goal { get; }
 
-    /// <summary>Called when the player sends the active character here. If the character is already here, it counts as having just arrived.</summary>
+    /// <summary>
+    /// Called when the player sends the active character here. If the character is already here, the object reacts as if the character had just arrived.
+    /// </summary>
     void BeginApproach() { }
 
     /// <summary>

@@ -1,11 +1,12 @@
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Shows the on-screen marker of an object only while another object hides it.</summary>
+/// <summary>Shows the on-screen marker of an object only while the object is hidden behind another one.</summary>
 public sealed class MarkWhenOccluded : Component
 {
     private const float CheckInterval = 0.5f;               // seconds
 
-    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));  // metres; the part of this object that is checked, relative to its position
+    /// <summary>The part of this object that is checked for occlusion. In metres, relative to the position of the object.</summary>
+    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));
 
     [Authored] private MarkerTarget _target = null!;
 

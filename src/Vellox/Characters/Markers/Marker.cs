@@ -40,7 +40,7 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
     public MarkerTarget? MarkerTarget { get; set; }
     public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
-    /// <summary>Half the size of the icon on the screen. Keeps the icon above its target, and away from the edges of the screen.</summary>
+    /// <summary>Half the size of the icon on the screen. Used to place the icon above its target, and to keep it away from the edges of the screen.</summary>
     public Vector3 UIOffset { get; set; }
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;

@@ -36,7 +36,7 @@ public class MarkerVisuals : Component
     }
 
     /// <summary>
-    /// Restores the initial icon. If the icon is a sprite, its material had no texture at first. Removing the new texture makes the sprite visible again.
+    /// Restores the initial icon. If this icon is a sprite, the material had no texture at first. Removing the texture makes the sprite visible again.
     /// </summary>
     public void ResetIcon()
     {

@@ -32,7 +32,7 @@ public class OnScreenMarker : Marker
         return new(AvoidOccupiedAreas(ClampToScreen(new(position.X, position.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
     }
 
-    /// <summary>Keeps the whole marker on the screen, even if only the feet of its character are in view.</summary>
+    /// <summary>Keeps the whole marker on the screen, even if only the feet of the marked character are in view.</summary>
     internal static Vector2 ClampToScreen(Vector2 position, Vector2 halfSize, Camera gui)
     {
         var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - halfSize;
@@ -40,8 +40,8 @@ public class OnScreenMarker : Marker
     }
 
     /// <summary>
-    /// Moves a marker that would be hidden by the controls or by a marker at the edge of the screen. It moves towards the middle of the screen, horizontally or
-    /// vertically, whichever is shorter.
+    /// Moves a marker that would be hidden by the controls or by a marker at the edge of the screen. The marker moves towards the middle of the screen, either
+    /// horizontally or vertically, whichever distance is shorter.
     /// </summary>
     internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
@@ -49,7 +49,7 @@ public class OnScreenMarker : Marker
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // Avoiding the controls may have moved the marker back under a marker at the edge of the screen. Then move it out again along the other axis.
+        // If avoiding the controls has moved the marker back under a marker at the edge of the screen, move it out again along the other axis.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 

@@ -26,7 +26,7 @@ internal static class VisibilityChecks
     /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not count, because it may only be behind a
     /// pole.
     /// </summary>
-    /// <param name="self">The object itself. Its own colliders never hide it, even if it is no longer at the position of the bounds.</param>
+    /// <param name="self">The object itself. Its own colliders are ignored, even if the object has moved away from the bounds.</param>
     public static bool IsOccluded(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return false;
@@ -55,7 +55,7 @@ internal static class VisibilityChecks
 
     // ---- From other camera positions ----
 
-    /// <summary>Returns whether the player can see more than a tip of an object once the player character is somewhere in front of it.</summary>
+    /// <summary>Returns whether at least two of the five points of an object will be visible when the player character stands in front of the object.</summary>
     public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return true;
@@ -67,13 +67,13 @@ internal static class VisibilityChecks
             if (IsVisibleFrom(ground)) return true;
             hasGroundInFront = true;
         }
-        return !hasGroundInFront && IsVisibleFrom(foot);    // no ground in front, as at the edge of a stage: the character can only stand at the object itself
+        return !hasGroundInFront && IsVisibleFrom(foot);    // no ground in front, as at the edge of a stage: assume that the character stands at the object
 
         bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
     }
 
     /// <summary>
-    /// Returns the ground near a position. It may be lower than the position, because an object can stand on a crate. Null if there is no ground.
+    /// Returns the ground near a position, or null if there is none. The ground may be lower than the position, because an object can stand on a crate.
     /// </summary>
     private static Vector3? FindGround(Vector3 position) =>
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;

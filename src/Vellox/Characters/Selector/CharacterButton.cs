@@ -52,7 +52,8 @@ public sealed class CharacterButton : UIElementBehaviour
     public void SetHighlighted(bool isHighlighted)
     {
         if (_highlighterVisual != null) _highlighterVisual.SetActive(isHighlighted);
-        // Keep the scale of a button that does not pulse. It may be hidden, and is then scaled by its show animation.
+        // Only change the scale when a pulse starts or ends. The button may also be hidden, and the scale of a hidden button is controlled by its show
+        // animation.
         if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;
         SetScale(1);
         if (isHighlighted) pulse.Restart();

@@ -25,7 +25,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private const float ButtonHideScaleDelay = 0.2f;
     /// <summary>The buttons hop while no character is active: every few seconds, one after the other. All values but the height are in seconds.</summary>
     private const float HopInterval = 3.5f, HopDelay = 0.14f, HopDuration = 0.4f, HopHeight = 26;
-    /// <summary>Seconds for which taps are ignored after a character switch, until the player has noticed that the buttons have moved.</summary>
+    /// <summary>Seconds for which taps are ignored after a character switch. The buttons have moved, and the player needs a moment to notice that.</summary>
     private const double TapBlockDuration = 0.5;
 
     /// <summary>In the order in which they appear on the screen.</summary>
@@ -54,7 +54,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
     public virtual event Action<IShowable>? Shown;
-    /// <summary>Raised when the player touches the ground while there is no character to send there.</summary>
+    /// <summary>Raised when the player touches the ground while no character is active.</summary>
     public event Action? TouchedWithoutCharacter;
     public event Action? Collapsed;
     public event Action? Expanded;
@@ -152,8 +152,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
-        // Update the layout now. The player may have selected a character by tapping it in the world behind the tray. The button of that character then grows.
-        // At its old position, the button could be under the finger and receive the same tap.
+        // Update the layout now, so that the button of the selected character moves to the front immediately. The player may have tapped the character in the
+        // world, at the old position of its hidden button. If the button appeared there, it would be under the finger and receive the same tap.
         if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
@@ -216,8 +216,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     }
 
     /// <summary>
-    /// Collapses the tray when the player touches the area around it. Has no effect until all buttons are shown. Also ignores repeated taps and additional
-    /// fingers that belong to the tap that has expanded the tray.
+    /// Collapses the tray when the player touches the area around it. Has no effect until all buttons are shown. Also has no effect if the touch is only a
+    /// repetition of the tap that has expanded the tray, or an additional finger of that tap.
     /// </summary>
     public void OnCloseTouched()
     {
@@ -229,8 +229,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnButtonSelected(CharacterButton button)
     {
         if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
-        // Ignore taps while the tray collapses, because its buttons then move past the finger. Also ignore taps for a moment after a character switch: the tray
-        // may expand again immediately to highlight a character, and the order of its buttons has changed.
+        // Ignore taps while the tray collapses, because its buttons move past the finger. Also ignore taps for a moment after a character switch: the order of
+        // the buttons has changed, and the tray may expand again immediately to highlight a character.
         else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 

@@ -3,8 +3,8 @@ using Kestry.UI;
 namespace Kestry.Vellox.Characters.UI;
 
 /// <summary>
-/// Moves its subject by a distance. If the transition is stopped early, the subject jumps to the end of the movement, so that the opposite transition leads
-/// back to the initial position.
+/// Moves an object by a distance. If the transition is stopped early, the object jumps to the end of the movement, so that the opposite transition leads back
+/// to the initial position.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class MoveByTransitionAsset : TransitionAsset

@@ -2,7 +2,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Makes an NPC look at the player character when it is near, and otherwise at the NPC with which it is chatting.</summary>
+/// <summary>Makes an NPC look at the player character while that character is near. At other times, the NPC looks at its chat partner, if it has one.</summary>
 public sealed class Attention : Component
 {
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres

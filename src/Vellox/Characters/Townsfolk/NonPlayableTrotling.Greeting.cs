@@ -42,7 +42,8 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        // An inactive animator has already forgotten that the NPC is speaking. It would keep the trigger, and stop the speaking animation of the next greeting.
+        // If the object is inactive, its animator has been reset and the speaking animation has already ended. A trigger that is set now would be kept, and
+        // would stop the speaking animation of the next greeting.
         if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();
     }

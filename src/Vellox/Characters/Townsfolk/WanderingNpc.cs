@@ -13,7 +13,7 @@ public sealed class WanderingNpc : Component
     internal const float FaceToFace = 1.7f;
     private const float MinDistance = 1.55f;                // metres; any closer, and the muzzles would overlap
     private const float HomeRadius = 9, MaxPathLength = 14;     // metres: distance from home, and length of a path including detours
-    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for others that block its path
+    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
     private const float ChatDistance = 2;                   // metres
     private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead that the player character needs in order to pass
@@ -236,7 +236,7 @@ public sealed class WanderingNpc : Component
         {
             if (other == this || other.partner is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < MinDistance or > ChatDistance) continue;
             (partner, other.partner) = (other, this);
-            // Both NPCs stay for at least 8 seconds. The other NPC has to wait longer before it may speak, so this NPC speaks first.
+            // Both NPCs stay for at least 8 seconds. The speech timer of this NPC is shorter, so this NPC speaks first.
             timeToNextWalk = Math.Max(timeToNextWalk, 8);
             other.timeToNextWalk = timeToNextWalk + Dice.Range(1f, 4);
             (speechTimer, other.speechTimer) = (1, 4);

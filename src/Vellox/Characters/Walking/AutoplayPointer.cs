@@ -7,8 +7,8 @@ namespace Kestry.Characters;
 public sealed class AutoplayPointer
 {
     /// <summary>
-    /// Distances along the path in metres. They are tried in this order until a touch would reach the ground: another character may hide the ground at some of
-    /// them, or receive the touch itself.
+    /// Distances along the path in metres, in the order in which they are tried until a touch would reach the ground. At some of them, another character may
+    /// hide the ground, or receive the touch itself.
     /// </summary>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>

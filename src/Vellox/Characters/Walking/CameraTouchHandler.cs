@@ -5,15 +5,15 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Characters;
 
 /// <summary>
-/// Sends the player character to where the player touches the ground. Its collider is directly in front of the camera, so every touch hits it. It has the
-/// lowest priority, so it only receives touches that no other object has claimed.
+/// Sends the player character to where the player touches the ground. The collider of this component is directly in front of the camera, so every touch hits
+/// it. The component has the lowest priority, so it only receives touches that no other object has claimed.
 /// </summary>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MaxMeshDistance = 0.25f;
     /// <summary>
-    /// In metres. If the player touches a barrel or a house, the character walks to the ground in front of it. That ground is searched up to the first
-    /// distance, in steps of the second one.
+    /// Maximum distance and step size of a search, in metres. If the player touches a barrel or a house, the character walks to the ground in front of it. This
+    /// ground is searched for from the touched object towards the camera.
     /// </summary>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
@@ -139,8 +139,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <remarks>
-    /// The target normally sends the character to its destination, but only if the position of the target changes. If the player touches the same point again,
-    /// the destination is set directly, because the character may have been stopped or moved since the last touch.
+    /// The character usually walks because its target has moved. If the player touches the same point again, the target does not move, so the destination is
+    /// set directly. This is necessary because the character may have been stopped or moved since the last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {

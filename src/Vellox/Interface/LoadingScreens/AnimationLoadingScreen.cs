@@ -4,8 +4,8 @@ using Kestry.Vellox.Animations;
 namespace Kestry.Vellox.LoadingScreens;
 
 /// <summary>
-/// A loading screen that is shown, kept moving and hidden by the states of an animator. Each state is started by a trigger with the same name as the state's
-/// ID, and has to report its end to the <see cref="AnimationController"/>.
+/// A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and one hides it. Each state is started by a
+/// trigger with the same name as the state's ID, and has to report its end to the <see cref="AnimationController"/>.
 /// </summary>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
@@ -61,7 +61,7 @@ public sealed class AnimationLoadingScreen : LoadingScreen
         return true;
     }
 
-    /// <summary>Ignores the other states that end in the meantime, such as the idle state of the animator.</summary>
+    /// <summary>Only reacts to the end of the awaited state. Other states may end first, such as the idle state of the animator.</summary>
     private void OnStateExited(string stateID)
     {
         if (stateID != _awaitedStateID) return;

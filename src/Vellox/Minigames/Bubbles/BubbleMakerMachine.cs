@@ -163,7 +163,10 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         UpdateHotspot();
     }
 
-    /// <summary>Ends the cooldown early if another mission has ended: the player was busy with that mission in the meantime.</summary>
+    /// <summary>
+    /// Ends the cooldown early if the mission was not that of this machine: a player who has done something else in the meantime does not have to wait any
+    /// longer.
+    /// </summary>
     private void OnMissionEnded()
     {
         if (_isOwnMissionEnd) _isOwnMissionEnd = false;
@@ -349,7 +352,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // A touch that has hit neither a bubble nor the machine makes the machine hiccup, too.
+    // While subscribed, the machine also hiccups when a touch has hit neither a bubble nor the machine itself.
 
     private void SetTouchSubscription(bool isSubscribed)
     {

@@ -6,8 +6,8 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>The spot in front of a bubble machine. When the player character steps on it, the machine starts, and the character turns to face it.</summary>
 /// <remarks>
-/// The inner area of this hotspot, its start volume, has to be empty. Otherwise, <see cref="Hotspot.Entered"/> would be raised again when the character leaves
-/// the inner area.
+/// The inner area of this hotspot, its start volume, must have a size of 0. Otherwise, <see cref="Hotspot.Entered"/> would be raised again when the character
+/// leaves the inner area.
 /// </remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {

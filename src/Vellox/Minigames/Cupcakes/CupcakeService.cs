@@ -102,8 +102,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     }
 
     /// <summary>
-    /// Recreates a cupcake that was not eaten on an earlier visit. It is always of the kind that was created last. The ID of that kind has been saved, and also
-    /// its index. The index is only used if the ID no longer exists, because the order of the kinds may have changed.
+    /// Recreates a cupcake that was not eaten on an earlier visit. Its kind is the one that was created last, which has been saved both as an ID and as an
+    /// index. The index is only used if the ID no longer exists, because the order of the kinds may have changed.
     /// </summary>
     private void RestoreCupcake()
     {

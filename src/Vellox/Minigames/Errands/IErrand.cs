@@ -9,7 +9,7 @@ public interface IErrand
     bool IsActive { get; }
     /// <summary>Whether the errand was completed since its last activation.</summary>
     bool IsCompleted { get; }
-    /// <summary>The payoff that has to end before the errand counts as completed. Null if there is none.</summary>
+    /// <summary>Activated by <see cref="Complete"/>. The errand only counts as completed when the payoff has ended. Null if there is no payoff.</summary>
     IErrandPayoff? Payoff { get; }
     void Activate();
     void Complete();

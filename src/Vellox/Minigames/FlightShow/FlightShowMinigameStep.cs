@@ -70,8 +70,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
     });
 
     /// <summary>
-    /// Instantiates a template below the root of the show, by default at the origin. If all other parts of the step have been loaded already, the step then
-    /// counts as loaded.
+    /// Instantiates a template below the root of the show, by default at the origin. The step counts as loaded when the last of its parts has been loaded.
     /// </summary>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);

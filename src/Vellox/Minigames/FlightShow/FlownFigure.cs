@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Shows a figure that was found in a gift: the character flies along its spline, once.</summary>
+/// <summary>Shows a flight figure that the player has found in a gift: the character flies once along the spline of the figure.</summary>
 public sealed class FlownFigure : Component
 {
     private const float LookAhead = 0.01f;                  // ratio of the whole spline

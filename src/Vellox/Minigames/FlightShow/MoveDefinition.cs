@@ -9,7 +9,7 @@ public sealed class MoveDefinition : SettingsAsset
     public const string ICON_PREFIX = "Icon_";
     private const string DentPrefix = "Dent_";
 
-    /// <summary>Also the ID of the inventory item with which the player owns the figure.</summary>
+    /// <summary>Also the ID of the inventory item that unlocks the figure.</summary>
     [Authored] private string _id = "";
     [Authored] private SplineDefinition _startSpline = new();
     [Authored] private SplineDefinition _moveSpline = new();

@@ -98,8 +98,8 @@ public sealed class PosterService : IPosterService
     }
 
     /// <summary>
-    /// Returns the names of the coloured pictures. Older save data only contains their number, so the same number of pictures is returned, from the
-    /// first one on.
+    /// Returns the names of the coloured pictures. Older save data only contains the number of coloured pictures. In this case, returns that number of pictures
+    /// from the start of the list.
     /// </summary>
     public IEnumerable<string> LoadPaintedPosters()
     {

@@ -136,7 +136,7 @@ public sealed class CritterRescueActivityManager : SkillMission
         Remind();
     }
 
-    /// <summary>Called when the stuck critter is free. Only a cutscene remains, and the guide stops moving by itself.</summary>
+    /// <summary>Called when the stuck critter is free. Only a cutscene remains. The guide no longer moves by itself, because the cutscene moves it.</summary>
     public void ReachGoal()
     {
         IsGoalReached = true;

@@ -21,7 +21,9 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// <summary>Seconds before the player character turns to the critters, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
-    /// <summary>If the character follows the guide, it reaches the haystack within this number of seconds, and the player can then see the haystack.</summary>
+    /// <summary>
+    /// Seconds after which the voiceover "Look!" is played even if the haystack is not visible. A character that follows the guide reaches the haystack sooner.
+    /// </summary>
     private const float SecondsToArrive = 3;
 
     /// <summary>The jump, in metres and seconds, with which the rescued critter makes space for the guide. Without it, the two would overlap.</summary>

@@ -96,7 +96,7 @@ public sealed class TansySkillActivityManager : SkillMission
         if (_assetHelper.GetArtifactForEndPoint() is { } vase)
         {
             trail.ReplaceFinalCheckpoint(vase);
-            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // raised when the vase appears, a few prints ahead
+            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // Reset is raised when the vase appears, a few prints ahead of the character
             (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;

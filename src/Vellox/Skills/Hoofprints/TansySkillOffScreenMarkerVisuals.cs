@@ -26,8 +26,8 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     }
 
     /// <summary>
-    /// Returns whether the marker is visible when this number of seconds remains until the mission is aborted, and for how many seconds it stays visible or
-    /// hidden. A marker that is enabled late therefore continues to blink, instead of starting from the beginning.
+    /// Returns whether the marker is visible when this number of seconds remains until the mission is aborted, and for how many more seconds it stays visible
+    /// or hidden. Only depends on the remaining time, so that a marker that is enabled late does not start to blink from the beginning.
     /// </summary>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {

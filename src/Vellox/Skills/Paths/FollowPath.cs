@@ -99,7 +99,7 @@ public sealed class FollowPath : IDisposable
     private void OnTemplateLoaded(Handle<SceneObject> handle)
     {
         if (handle.Error is { } error) Log.Exception(error);
-        if (handle.Result is not { } template) return;      // logged above; the trail cannot be used
+        if (handle.Result is not { } template) return;      // the error was logged above; without the template, the trail cannot be used
         _checkpointPool!.Prefab = template;
         OnAssetLoaded();
     }

@@ -4,7 +4,7 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Cameras;
 
-// Moves the camera from one character to the other when the player changes the character.
+// Moves the camera to the new character when the player switches characters.
 public sealed partial class CameraBrainController
 {
     private Transform? _switchTarget;                       // null unless the camera is moving to a new character

@@ -5,8 +5,8 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Cameras;
 
 /// <summary>
-/// Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active. When the player changes the
-/// character, a separate virtual camera moves there first, and then the zone of the new character takes over.
+/// Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active. When the player switches characters,
+/// a separate virtual camera moves to the new character first, and then the zone of that character takes over.
 /// </summary>
 public sealed partial class CameraBrainController : Component
 {
@@ -26,7 +26,7 @@ public sealed partial class CameraBrainController : Component
     private float _lastReferencedAspect;
     private VirtualCamera? _lastReferencedVirtualCamera;
 
-    /// <summary>If false, the camera does not move when the player changes the character.</summary>
+    /// <summary>If false, the camera does not move when the player switches characters.</summary>
     public bool UseRegularCharacterSwitching { get; set; } = true;
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;

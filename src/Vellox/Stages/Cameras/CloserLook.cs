@@ -15,7 +15,7 @@ public sealed class CloserLook : Component
     private const float SecondsBetweenChecks = 1;           // while a target at the edge of the screen keeps the camera from moving closer
 
     [Authored] private float _idleDelay = 12;
-    /// <summary>The camera distance at its closest, as a fraction of the normal distance.</summary>
+    /// <summary>Minimum distance of the camera, as a fraction of the normal distance.</summary>
     [Authored] private float _nearest = 0.72f;
     /// <summary>Seconds to move closer, and to move back.</summary>
     [Authored] private float _thereDuration = 6, _backDuration = 0.9f;
@@ -63,7 +63,9 @@ public sealed class CloserLook : Component
         return true;
     }
 
-    /// <summary>Returns false for targets outside the screen: the character has left them behind, so they no longer keep the camera back.</summary>
+    /// <summary>
+    /// Returns false for targets outside the screen: the character has left them behind, so they no longer prevent the camera from moving closer.
+    /// </summary>
     private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
 
     private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;

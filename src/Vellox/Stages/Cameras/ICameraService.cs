@@ -5,7 +5,9 @@ namespace Kestry.Vellox.Cameras;
 /// <summary>Selects the virtual camera through which the player sees the stage. Exists as long as the stage is loaded.</summary>
 public interface ICameraService
 {
-    /// <summary>True if the stage has no camera controller, or if <see cref="SetBrain"/> has not been called yet. No camera can be selected then.</summary>
+    /// <summary>
+    /// True if the stage has no camera controller, or if <see cref="SetBrain"/> has not been called yet. In both cases, no camera can be selected.
+    /// </summary>
     bool IsBrainNull { get; }
     void Add(CameraZone zone);
     /// <summary>Ends the current blend immediately, so that the active camera is already in its final position.</summary>
@@ -21,7 +23,7 @@ public interface ICameraService
     void RefreshCameraTouchHandler();
     void Remove(CameraZone zone);
     void SetBrain(CameraBrainController controller);
-    /// <summary>If false, the camera does not move when the player changes the character.</summary>
+    /// <summary>If false, the camera does not move when the player switches characters.</summary>
     void SetBrainUsesRegularCharacterSwitching(bool isRegular);
     /// <summary>If false, the active camera does not change when the character walks into another zone.</summary>
     void SetZonesCanGrabControl(bool canGrabControl);

@@ -91,7 +91,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnStarted()
     {
-        // Also ignore the character if it takes its last step into the exit while the map is opening. The stage is not visible then.
+        // Also ignore the character if it takes its last step into the exit while the map is opening and already hides the stage.
         _isCharacterIgnored = !StageVisibility.IsStageVisible || IsPassingThrough || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
         _isCharacterWaiting = _isHidden;

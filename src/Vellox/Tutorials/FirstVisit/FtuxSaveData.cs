@@ -67,7 +67,9 @@ public sealed class FtuxSaveDataWriter
         Write(FtuxSaveKeys.DollhouseFtuxCompleted, data.IsDollhouseFtuxCompleted);
     }
 
-    /// <remarks>Does not save false as a new value: it would be uploaded, and the player may have completed the tutorial on another device.</remarks>
+    /// <remarks>
+    /// Does not save false under a new key. It would be uploaded, and could overwrite the flag if the player has completed the tutorial on another device.
+    /// </remarks>
     private void Write(string key, bool isCompleted)
     {
         if (isCompleted || _saveManager.ContainsKey(key)) _saveManager.Save(key, isCompleted);

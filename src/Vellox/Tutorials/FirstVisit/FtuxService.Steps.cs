@@ -59,7 +59,7 @@ public sealed partial class FtuxService
             cameras.CancelCameraBlends();
         }
         director.Stopped += OnCinematicCompleted;
-        // Wait until the loading screen is hidden. It would cover the first seconds.
+        // Wait until the loading screen is hidden. Otherwise, it would cover the first seconds of the cutscene.
         if (CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.LoadingScreenHidden += OnLoadingScreenHidden;
         else director.Play();
     }
@@ -197,8 +197,7 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Called when the player has collected the last shimmer of the row. If the player has left out some of the others, they count as collected, and are
-    /// removed.
+    /// Called when the player has collected the last shimmer of the row. Shimmer that the player has missed counts as collected, and is removed.
     /// </summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {

@@ -112,7 +112,7 @@ public sealed partial class FtuxService
 
     public void SpawnNonPlayableCharacters() => Find(Data?.NpcSpawnerTag)?.Get<LayoutSpawner>()?.Spawn();
 
-    /// <summary>Makes the back button of the current view ask whether to quit the game. False restores what it did before.</summary>
+    /// <summary>Makes the back button of the current view ask whether to quit the game. If false, restores the previous function of the button.</summary>
     public void SetBackButtonExitEnabled(bool isEnabled)
     {
         if (!isEnabled)

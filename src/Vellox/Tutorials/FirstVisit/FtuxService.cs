@@ -43,7 +43,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
-            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // during a mission, the player has already found the NPC, which is speaking
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // a player on a mission has already found the NPC
         };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
@@ -162,7 +162,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Starts the tutorial. If it is already running, this call only marks it as not running, and the next call starts it from the beginning.
+    /// Starts the tutorial. If it is already running, this call only marks it as not running, so that the next call starts it from the beginning.
     /// </summary>
     public void BeginFtux()
     {

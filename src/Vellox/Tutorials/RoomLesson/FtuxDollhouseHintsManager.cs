@@ -101,7 +101,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void OnVOTimerCompleted(ITimer timer)
     {
-        // If the player has made another attempt in the meantime, the voiceover may still be playing. It then continues, instead of starting again.
+        // Do not restart the voiceover if it is still playing. This can happen if the player has just made another attempt.
         if (_hint?.Voice is { } voiceover && !VoiceoverManager.Instance.IsPlayingOrQueued(voiceover))
         {
             VoiceoverManager.Instance.Stop();

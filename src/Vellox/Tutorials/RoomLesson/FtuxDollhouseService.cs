@@ -182,7 +182,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private static bool IsEmpty(string tray) => CoreServices.Get<IInventoryService>()?.GetCollection(tray).Any(static item => item.Quantity > 0) != true;
 
-    /// <summary>Saves the reached step, and then the room. A saved room without a saved step means that the tutorial is complete.</summary>
+    /// <summary>Saves the reached step first, and then the room. A saved room without a saved step would mean that the tutorial is complete.</summary>
     private void SaveProgress(Step reached)
     {
         SaveManager.Instance.Save(FtuxSaveKeys.DollhouseFtuxReached, Math.Max((int)reached, (int)ReachedStep));
