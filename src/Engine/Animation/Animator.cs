@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Animates the object and its children with the clips of a <see cref="Engine.Controller"/>. Code sets parameters, and the controller decides which
-/// state they lead to. Changes take effect at the next evaluation, which follows the updates of each frame.
+/// Animates the object and its children with the clips of a <see cref="Engine.Controller"/>. Code sets parameters, and the controller's transitions depend on
+/// them. All animators are evaluated once per frame, after the Update callbacks. Changes take effect at the next evaluation.
 /// </summary>
 public sealed class Animator : Component
 {
@@ -67,7 +67,10 @@ public sealed class Animator : Component
     public void ResetTrigger(int hash) => Set(hash, 0);
     public void ResetTrigger(string name) => Set(Find(name), 0);
 
-    /// <summary>Returns the hash of a parameter name. Logs a missing parameter once, because methods that take a hash ignore it silently.</summary>
+    /// <summary>
+    /// Returns the hash of a parameter name. If there is no such parameter, logs a warning once, because the methods that take a hash ignore unknown hashes
+    /// silently.
+    /// </summary>
     private int Find(string name)
     {
         int hash = Hash(name);
@@ -146,7 +149,7 @@ public sealed class Animator : Component
         foreach (var layer in layers) layer.RequestState(null);
     }
 
-    /// <summary>Returns the behaviours of this type in all states, in the order of the controller.</summary>
+    /// <summary>Returns the behaviours of this type from all states, in the order of the layers and their states.</summary>
     public T[] Behaviours<T>()
     {
         var found = new List<T>();
@@ -158,7 +161,7 @@ public sealed class Animator : Component
     // ---- For the layers ----
 
     internal float[] Values { get; private set; } = [];
-    /// <summary>Changes when clips may have been replaced. The layers then look up their clips again.</summary>
+    /// <summary>A version number. When it changes, clips may have been replaced, so the layers look up their clips again.</summary>
     internal int ClipsVersion { get; private set; }
     /// <summary>Horizontal speed in metres per second, divided by the object's scale: a body of half the size needs twice as many steps.</summary>
     internal float GroundSpeed { get; private set; }
@@ -174,7 +177,9 @@ public sealed class Animator : Component
         return bound[planned] = (pose ??= new(Transform)).Bind(played, own?.Tracks);
     }
 
-    /// <summary>Clips of the model that is animated. They fit its bones, whose lengths may differ from those of the controller's model.</summary>
+    /// <summary>
+    /// Clips of the animated model itself, which fit its bones. The clips of the controller may come from a model whose bones have other lengths.
+    /// </summary>
     private Clip[] OwnClips => Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? layers[index] : null;

@@ -80,8 +80,8 @@ public sealed class ClipTrack
     [Authored] public string Path { get; private set; } = "";
 
     /// <summary>
-    /// The animated property: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a number, vector or colour of a component as
-    /// "Component.Field".
+    /// The animated property: "position", "rotation", "scale", "active", "alpha", "color" or "sprite". "Component.Field" animates a field of a component, which
+    /// can be a number, a vector or a colour.
     /// </summary>
     [Authored] public string Property { get; private set; } = "position";
 

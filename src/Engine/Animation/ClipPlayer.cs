@@ -22,7 +22,9 @@ public sealed class ClipPlayer : Component
     /// <summary>Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.</summary>
     [Authored] public string Automatic { get; set; } = "";
 
-    /// <summary>Seconds into the automatic clip at which it starts. Different values keep identical objects side by side out of step.</summary>
+    /// <summary>
+    /// Time in seconds within the automatic clip at which its playback begins. Give identical objects different times, so that they do not move in unison.
+    /// </summary>
     [Authored] public float AutomaticTime { get; set; }
 
     public Clip? this[string name] => State(name)?.Clip;

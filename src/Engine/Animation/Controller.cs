@@ -26,16 +26,18 @@ public class Controller : SettingsAsset
     [Authored] public Dictionary<string, ClipEvent[]> Events { get; set; } = [];
 
     /// <summary>
-    /// Adds a trigger and a state for each clip, both named like the clip. Setting the trigger plays the clip, whatever the current state is. The clip reports
-    /// its start and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. If the file defines no states, nothing moves
-    /// until a trigger is set. Always true for a file without layers.
+    /// If true, each clip gets a trigger and a state of the same name. Setting the trigger plays the clip, whatever the current state is. The clip reports its
+    /// start and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. If the file defines no states, nothing moves
+    /// until a trigger is set. For a file without layers, this property is always true.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 
     /// <summary>Number of empty clips to add, called "Custom000" and so on. They can be replaced with other clips while the game runs.</summary>
     [Authored] public int Placeholders { get; set; }
 
-    /// <summary>All clips that the controller can play.</summary>
+    /// <summary>
+    /// All clips that the controller can play: those of the model, additional clips and placeholders. Setting this property replaces only the additional clips.
+    /// </summary>
     public virtual Clip[] Clips
     {
         get => Plan.Clips;
@@ -50,9 +52,9 @@ public class Controller : SettingsAsset
 
     internal virtual ControllerPlan Plan => plan ??= new(this, clips);
 
-    /// <summary>Returns the clip that replaces a clip of this controller, or that clip itself if it was not replaced.</summary>
+    /// <summary>Returns the clip to play instead of <paramref name="planned"/>, or <paramref name="planned"/> itself if it was not replaced.</summary>
     internal virtual Clip Resolve(Clip planned) => planned;
-    /// <summary>Changes when <see cref="Resolve"/> may return other clips than before.</summary>
+    /// <summary>A version number. It changes when <see cref="Resolve"/> may return other clips than before.</summary>
     internal virtual int Version => 0;
 
     /// <summary>Resolves all names in the file now, so that errors are logged when the file is loaded, not when an object is first animated.</summary>
@@ -68,10 +70,11 @@ public sealed class ControllerLayer
 {
     [Authored] public string Name { get; set; } = "Base";
     [Authored] public float Weight { get; set; } = 1;
-    /// <summary>Adds the movement to that of the previous layers, instead of replacing it.</summary>
+    /// <summary>Adds the movement of this layer to the pose of the previous layers, instead of replacing that pose.</summary>
     [Authored] public bool IsAdditive { get; set; }
     /// <summary>
-    /// Paths of the objects that this layer moves, together with their children. The paths are written like those in a clip. Empty for all objects.
+    /// Paths of the objects that this layer moves, written like <see cref="ClipTrack.Path"/>. The children of these objects are included. Empty for all
+    /// objects.
     /// </summary>
     [Authored] public string[] Mask { get; set; } = [];
     /// <summary>Name of the initial state. By default the first one.</summary>
@@ -106,8 +109,8 @@ public sealed class BlendPoint
     [Authored] public float At { get; set; }
     /// <summary>
     /// The speed for which the steps of the clip were made, in metres per second. While the object walks, the clip with the closest speed is played. Its
-    /// playback speed follows the actual movement, so that the feet do not slide. If the float <see cref="ControllerState.BlendBy"/> is 0, the object does not
-    /// walk by itself, and its movement has no effect on the clips.
+    /// playback speed follows the actual movement, so that the feet do not slide. If the float <see cref="ControllerState.BlendBy"/> is 0, the object is not
+    /// walking but being moved, and this movement has no effect on the clips.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }
@@ -119,7 +122,7 @@ public sealed class ControllerTransition
     [Authored] public string To { get; set; } = "";
     /// <summary>Conditions, which must all be met: "Happy" (a trigger or a bool), "!Tired", "Wind > 0.5".</summary>
     [Authored] public string[] When { get; set; } = [];
-    /// <summary>Fraction of the clip that must have been played. By default 1 if there are no other conditions, or else 0.</summary>
+    /// <summary>Fraction of the clip that must have been played before this transition. The default is 1 if there are no other conditions, or else 0.</summary>
     [Authored] public float? After { get; set; }
     /// <summary>Duration of the blend between the two poses, in seconds.</summary>
     [Authored] public float Over { get; set; } = 0.15f;

@@ -15,7 +15,7 @@ public sealed class Director : Component
     static Director() => Statics.Resetting += all.Clear;
 
     [Authored] public SequenceAsset? Asset { get; set; }
-    /// <summary>The object that each stream of the sequence controls, by the name of the stream.</summary>
+    /// <summary>The object that each track of the sequence controls. The keys are the names from <see cref="SequenceTrack.Stream"/>.</summary>
     [Authored] private Dictionary<string, EngineObject> bindings { get; set; } = [];
 
     public bool IsPlaying { get; private set; }
@@ -23,7 +23,9 @@ public sealed class Director : Component
     /// <summary>Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.</summary>
     public event Action<Director>? Stopped;
 
-    /// <summary>The name of each stream of the sequence, with the source to pass to <see cref="Bind"/>.</summary>
+    /// <summary>
+    /// The tracks of the sequence. Stream is the name in the file, and Source is the object that identifies the track in a call of <see cref="Bind"/>.
+    /// </summary>
     public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
     /// <param name="target">An object or one of its components. Null leaves the stream unbound.</param>
@@ -104,7 +106,6 @@ public sealed class Director : Component
         calls.AddRange(ordered);
     }
 
-    /// <summary>Plays one track on the object that it controls.</summary>
     private sealed class TrackPlayer
     {
         private readonly SceneObject target;

@@ -19,16 +19,16 @@ public sealed class SequenceAsset : Asset
 public sealed class SequenceTrack
 {
     [Authored] public string Stream { get; private set; } = "";
-    /// <summary>Calls to the bound component, or to the first component of the bound object that has the method.</summary>
+    /// <summary>Method calls at certain times. Each calls the bound component, or the first component of the bound object that has the method.</summary>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
     /// <summary>
     /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence neither activates nor
     /// deactivates the object.
     /// </summary>
     [Authored] public Vector2[] Active { get; private set; } = [];
-    /// <summary>Keyframes for the object or its children, in the time of the sequence.</summary>
+    /// <summary>Keyframes for the object or its children. Their times are measured from the start of the sequence.</summary>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];
-    /// <summary>Clips that are played as a whole. Each holds its last pose until the next one starts.</summary>
+    /// <summary>Clips to play on the object, for example those of a model. After its end, each clip holds its last pose until the next one starts.</summary>
     [Authored] public SequenceClip[] Clips { get; private set; } = [];
 
     internal float End => new[]
@@ -54,6 +54,6 @@ public sealed class SequenceTrack
 public sealed class SequenceClip
 {
     [Authored] public float At { get; private set; }
-    /// <summary>The clip to play from this time on. Null ends the previous clip, so that the object's animator takes effect again.</summary>
+    /// <summary>The clip that starts at the time <see cref="At"/>. Null ends the previous clip, so that the object's animator takes effect again.</summary>
     [Authored] public Clip? Clip { get; private set; }
 }

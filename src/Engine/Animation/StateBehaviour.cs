@@ -10,9 +10,9 @@ public abstract class StateBehaviour
     protected internal virtual void Enter(Animator animator, StateInfo state, int layer) { }
     /// <summary>Called at each evaluation, starting with the one after <see cref="Enter"/>.</summary>
     protected internal virtual void Update(Animator animator, StateInfo state, int layer) { }
-    /// <summary>Called when the transition to the next state ends. After that, only <see cref="MachineExit"/> can follow.</summary>
+    /// <summary>Called when the transition to the next state ends. After that, at most <see cref="MachineExit"/> is called.</summary>
     protected internal virtual void Exit(Animator animator, StateInfo state, int layer) { }
-    /// <summary>Called at each evaluation, after the clips have moved the body.</summary>
+    /// <summary>Called at each evaluation, after the clips have moved the animated object.</summary>
     protected internal virtual void Move(Animator animator, StateInfo state, int layer) { }
     /// <summary>Called after <see cref="Move"/>, as the last chance to change the pose, for example to place a hand on an object.</summary>
     protected internal virtual void Ik(Animator animator, StateInfo state, int layer) { }
@@ -22,7 +22,7 @@ public abstract class StateBehaviour
     protected internal virtual void MachineExit(Animator animator, int pathHash) { }
 }
 
-/// <summary>A state and its progress at the time of the call.</summary>
+/// <summary>A snapshot of a state and its progress. It does not change when the animator continues.</summary>
 public readonly struct StateInfo
 {
     private readonly AnimatorState? state;

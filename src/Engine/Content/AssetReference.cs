@@ -32,7 +32,9 @@ public class AssetReference : ICopyable
     public Handle<SceneInstance> LoadScene(LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0) =>
         HasLiveHandle && asset is Handle<SceneInstance> held ? held : Hold(Content.LoadScene(this, mode, activate, priority));
 
-    /// <summary>Copies a template. Its position is relative to the parent, or a world position if <paramref name="inParentSpace"/> is false.</summary>
+    /// <summary>
+    /// Copies a template. The template's position is relative to the parent, or a world position if <paramref name="inParentSpace"/> is false.
+    /// </summary>
     public Handle<SceneObject> Instantiate(Transform? parent = null, bool inParentSpace = true) => Content.Instantiate(this, parent, inParentSpace);
 
     public Handle<SceneObject> Instantiate(Vector3 position, Quaternion rotation, Transform? parent = null) => Content.Instantiate(this, position, rotation, parent);

@@ -78,12 +78,12 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                // The text can also name a clip of a model, such as "Models/Tansy:Walk", or all files in a folder, such as "Marks/*".
+                // The string can be a path, a clip of a model such as "Models/Tansy:Walk", or all files in a folder, such as "Marks/*".
                 foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
                     if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // Returns the type of a field. A name such as "Path/To/Object:Component" stands for a component in a nested template.
+        // Returns the type of a field. In the overrides of a nested template, "Path/To/Object:Component" is the name of a component instead of a field.
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
@@ -165,7 +165,7 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
-    /// <param name="template">Path of the template to copy. Null for the path in the "template" field of the element.</param>
+    /// <param name="template">Path of the template to copy. If null, the path is read from the "template" field of <paramref name="element"/>.</param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
@@ -428,7 +428,9 @@ public sealed class Blueprint
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }
 
-        /// <summary>Returns those children of an object that have a certain type, or a component of this type.</summary>
+        /// <summary>
+        /// Returns the children of an object, if they have a certain type. If the type is a component, returns the children's components of this type.
+        /// </summary>
         public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
             ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
     }
@@ -446,8 +448,8 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Returns a hint for an error message about a path that does not exist. If only the last name of the path is right, the hint contains the full path,
-    /// because the file does not show the hierarchy of a model.
+    /// Returns a hint for an error message about a path that does not exist. If the path ends in the name of an object that has another path, the hint contains
+    /// the right path. Authors cannot read this path in the file if the object is part of a model.
     /// </summary>
     private string HintAt(string path, SceneObject? own)
     {

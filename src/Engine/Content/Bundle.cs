@@ -86,7 +86,7 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Adds a user of the bundle. The bundle stays open until each user has called <see cref="Unload"/>.</summary>
+    /// <summary>Registers another use of the bundle. The bundle stays open until <see cref="Unload"/> has been called once for each use.</summary>
     public Bundle Share()
     {
         userCount++;
@@ -132,8 +132,8 @@ public sealed class Bundle
     }
 
     /// <summary>
-    /// Returns the files with a certain name from all folders of the bundle. A file with exactly this path is the first one. What looks like a file extension
-    /// may be a part of the name, as in "Icons@0.5x".
+    /// Returns the files whose name matches that of the asset, whatever folder they are in. A file with exactly the requested path is the first one. A file
+    /// extension is ignored, unless it turns out to be a part of the name, as in "Icons@0.5x".
     /// </summary>
     private IEnumerable<ContentFile> FindFiles(string asset)
     {
@@ -147,14 +147,14 @@ public sealed class Bundle
 
     internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
 
-    /// <summary>Returns the files with that path, or in that folder and its subfolders, from all open bundles.</summary>
+    /// <summary>Returns the files with this path, and those in the folder with this path and its subfolders, from all open bundles.</summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>
-    /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session, and differs from
-    /// that of an asset with the same path in the app.
+    /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session. If the app's own
+    /// content has an asset with the same path, that asset has a different GUID.
     /// </summary>
-    /// <param name="key">The path of the asset, or the GUID that an asset with this path has in the app.</param>
+    /// <param name="key">The path of the asset, or the GUID that the app's own content uses for this path.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>Returns the location of the asset with a GUID from <see cref="GuidOf"/>. Empty if the bundle of the asset is not open.</summary>
@@ -163,8 +163,8 @@ public sealed class Bundle
 
     // ---- Close ----
 
-    /// <summary>Removes a user of the bundle, and closes the bundle if there are no more users.</summary>
-    /// <param name="objects">If true, closing the bundle also destroys the assets that were loaded from it, unless another user has passed false.</param>
+    /// <summary>Ends one use of the bundle, and closes the bundle if this was the last one.</summary>
+    /// <param name="objects">If true, closing the bundle also destroys the assets that were loaded from it, unless another call has passed false.</param>
     public void Unload(bool objects)
     {
         keepsObjects |= !objects;
@@ -225,8 +225,8 @@ public sealed class Bundle
 }
 
 /// <summary>
-/// A component that loads assets from the bundle that contains it. The loader sets <see cref="SourceBundle"/>. Copies of the component only get this value if
-/// its class marks the property as [Authored].
+/// A component that loads assets from the bundle that contains it. The loader sets <see cref="SourceBundle"/>. If the class does not mark this property as
+/// [Authored], its value is missing in copies of the component.
 /// </summary>
 public interface IFromBundle
 {

@@ -4,15 +4,15 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>
-/// The location of an asset: a content path, or an asset in a bundle that a provider fetches.
-/// </summary>
-/// <param name="PrimaryKey">The key by which the asset was found; for a bundle, its file name.</param>
-/// <param name="InternalId">The content path; for an asset in a bundle, its name; for a bundle, the path of its file.</param>
+/// <summary>The location of an asset: either a content path, or the name of an asset in a bundle that has to be fetched first.</summary>
+/// <param name="PrimaryKey">The key by which the asset was found. For the location of a bundle, this is the bundle's file name.</param>
+/// <param name="InternalId">
+/// The content path of the asset, or its name in the <paramref name="Bundle"/>. For the location of a bundle, this is the path of the bundle's file.
+/// </param>
 /// <param name="Provider">For a bundle: the name of the provider that fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
-    /// <summary>Resolves the path, either in a bundle or in the content of the app.</summary>
+    /// <summary>Finds the file for <see cref="InternalId"/>, either in an open bundle or in the content of the app.</summary>
     internal ContentResolver Home { get; init; } = ContentResolver.App;
 }
 

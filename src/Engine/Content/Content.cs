@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>. The handle keeps the result loaded. Releasing the
-/// handle destroys a copy and unloads a scene.
+/// handle of a scene unloads the scene, and releasing the handle of a copied template destroys the copy.
 /// </summary>
 public static class Content
 {
@@ -41,7 +41,7 @@ public static class Content
 
     public static Handle<T> Load<T>(object key) where T : class => Find(key) is { } location ? Load<T>(location) : Unknown<T>(key);
 
-    /// <summary>Returns the locations of a key or a label. If it is unknown, the handle succeeds with null as its result.</summary>
+    /// <summary>Returns the locations for a key or a label. For an unknown key, the handle succeeds with null as its result.</summary>
     public static Handle<List<Location>> Locations(object keyOrLabel)
     {
         var found = Catalogue.Find(TextOf(keyOrLabel));
@@ -75,7 +75,7 @@ public static class Content
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
         var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
         var request = location.Home.LoadAsync(location.InternalId, typeof(T));
-        if (request.IsDone) FrameLoop.Post(Take);            // already loaded, but the handle must not complete within this call
+        if (request.IsDone) FrameLoop.Post(Take);            // already loaded: completes in the next frame, so that the caller can still add a handler
         else request.Completed += Take;
         return handle;
 

@@ -1,14 +1,14 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files for paths that a content file contains, or that its components load later. Searches the bundle that contains the file first, then the
-/// content of the app.
+/// Finds the files for the paths in a content file, and for the paths that its components load while the game runs. Searches the bundle that contains the file
+/// first, then the content of the app.
 /// </summary>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
     /// <summary>
-    /// Missing paths that were already compared with all others to find a similar name. This is slow, and some missing paths are requested repeatedly.
+    /// Missing paths for which a similar existing path was already searched. This search is slow, and some missing paths are requested repeatedly.
     /// </summary>
     private readonly HashSet<string> missing = [];
 
@@ -39,25 +39,29 @@ public sealed class ContentResolver
     public ResourceRequest LoadAsync(string path, Type type) => Resources.LoadAsync(Nearest(path, type), type);
 
     /// <summary>
-    /// True for types that can be missing without a visible error: a component without its image, or without settings such as a voiceover, does
+    /// Returns whether a missing asset of this type causes no visible error. For example, a component without its image or its voiceover settings just does
     /// nothing.
     /// </summary>
     private static bool FailsSilently(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     // ---- Find ----
 
-    /// <summary>Returns the files with a path, of all types, those in the bundle first. Can be called on any thread, like the next two methods.</summary>
+    /// <summary>
+    /// Returns all files with this path, whatever their type. Those in the bundle are first. Can be called on any thread, like the next two methods.
+    /// </summary>
     public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
 
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     public IEnumerable<ContentFile> Below(string folder) =>
         bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
 
-    /// <summary>Returns the bundle's files with a path if one of them can be loaded as the type, otherwise the app's files with this path.</summary>
+    /// <summary>
+    /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's files with this path.
+    /// </summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
         bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
 
-    /// <summary>Returns the paths in a folder that can be loaded as a type.</summary>
+    /// <summary>Returns the paths of the files in a folder that can be loaded as this type.</summary>
     internal string[] PathsIn(string folder, Type type)
     {
         WarnAboutMisnamed(Below(folder), type);
@@ -66,8 +70,8 @@ public sealed class ContentResolver
     }
 
     /// <summary>
-    /// Returns a key for <see cref="Content"/> that leads to the same asset as in this resolver. For a path, <see cref="Content"/> only searches the app, so an
-    /// asset in this bundle needs a GUID as its key. Other keys are returned unchanged.
+    /// Converts a key from a file in this bundle to a key for <see cref="Content"/>, which only finds the paths of the app's own content. The path of an asset
+    /// in this bundle is replaced by the GUID of the asset. Other keys are returned unchanged.
     /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 

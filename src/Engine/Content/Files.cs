@@ -17,7 +17,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>Reads a file that is in a bundle. Null for a file on the disk.</summary>
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
-    /// <summary>Resolves the paths in this file.</summary>
+    /// <summary>Finds the files for the paths that this file contains.</summary>
     public ContentResolver Home => Bundle?.Home ?? ContentResolver.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
@@ -70,7 +70,9 @@ public static class Files
         }
     } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
 
-    /// <summary>The number of files in a packaged program, as players get it. Null for a program that is started where it was built.</summary>
+    /// <summary>
+    /// The number of files in a packaged program, which is the version that players install. Null for a program that is started where it was built.
+    /// </summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
     /// <summary>True in a packaged program. Its log contains no hints on how to correct the content, since players cannot do that.</summary>
@@ -102,7 +104,7 @@ public static class Files
         }
     }
 
-    /// <summary>Returns the files with a path, of all types and from all content folders.</summary>
+    /// <summary>Returns all files with this path, whatever their type and their content folder.</summary>
     public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
 
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
@@ -128,14 +130,16 @@ public static class Files
         }
     }
 
-    /// <summary>Returns the folder from a path such as "Marks/*", which means all files in it, from all content folders. Null for any other text.</summary>
+    /// <summary>
+    /// Returns "Marks" for the text "Marks/*", which stands for all files in the folder "Marks". Returns null for a text that does not end in "/*".
+    /// </summary>
     internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
 
     /// <summary>Returns a hint for an error message about a path that cannot be loaded.</summary>
     /// <param name="folder">Searches for similar names only in this folder; empty for all.</param>
     public static string Hint(string path, string folder = "") => ContentResolver.App.Hint(path, folder);
 
-    /// <summary>Splits a file name into its path and its extension.</summary>
+    /// <summary>Splits a file name into its path and its extension, which is converted to lower case. ".scene.json" counts as one extension.</summary>
     internal static (string Path, string Kind) Split(string file)
     {
         var extension = Path.GetExtension(file);
@@ -153,8 +157,8 @@ public static class Files
     }
 
     /// <summary>
-    /// Lists all files by their path. Files with the same path are in the order of their content folders, with the shared folders first. Later texts replace
-    /// earlier ones, so an app can replace the texts of the framework.
+    /// Lists all files by their path. Files with the same path are in the order of their content folders, with the shared folders first. Localized texts are
+    /// read in this order, so those of the app replace those of the framework.
     /// </summary>
     private static Dictionary<string, ContentFile[]> List()
     {

@@ -18,7 +18,7 @@ public abstract class Handle : IWait
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
-    /// <summary>Releases the result: a copy is destroyed, and the bundle may be closed. A second call does nothing.</summary>
+    /// <summary>Releases the result. A copy of a template is destroyed, and a bundle is closed if it is no longer in use. A second call does nothing.</summary>
     public void Release()
     {
         if (!IsValid) return;

@@ -10,8 +10,8 @@ internal interface IAuthoredList
 }
 
 /// <summary>
-/// An event handler from a content file: calls a method of a component or sets one of its properties, with a fixed argument, a fixed object or the arguments of
-/// the event. The target can also be an object, for its own methods such as "SetActive".
+/// An event handler from a content file. Calls a method of a component, or sets one of its properties. Passes a fixed value, a fixed object, or the arguments
+/// of the event. The target can also be a scene object, for methods such as "SetActive".
 /// </summary>
 [Known]
 public sealed class AuthoredCall
@@ -28,7 +28,10 @@ public sealed class AuthoredCall
     internal AuthoredCall Redirected(Func<object?, object?> redirect) =>
         new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
 
-    /// <summary>Returns an error message, or null. The loader calls this, so that errors are logged immediately and not when a button is pressed.</summary>
+    /// <summary>
+    /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are logged immediately and not when a button
+    /// is pressed.
+    /// </summary>
     /// <param name="eventTypes">The types of the arguments of the event, which are used if there is no fixed argument.</param>
     internal string? FindError(Type[] eventTypes)
     {
@@ -69,7 +72,7 @@ public sealed class AuthoredCall
     }
 
     private MethodInfo? Find(object?[] eventArguments) => FixedArgument is { } argument
-        // If there are several overloads, prefers the one whose parameter accepts the argument without a conversion.
+        // If there are several overloads, prefers one that accepts the argument without a conversion.
         ? Candidates().Where(m => m.GetParameters() is [var only] && CanConvert(argument, only.ParameterType)).MaxBy(m => m.GetParameters()[0].ParameterType.IsInstanceOfType(argument))
         : Candidates().FirstOrDefault(m => m.GetParameters() is var wanted && wanted.Length <= eventArguments.Length && wanted.Zip(eventArguments).All(pair => pair.Second is null || pair.First.ParameterType.IsInstanceOfType(pair.Second)));
 
@@ -159,7 +162,7 @@ public sealed class Listeners<T> : ListenerList<Action<T>>
     }
 }
 
-/// <summary>For events with a sender and a value.</summary>
+/// <summary>The handlers of an event that passes its sender and a value.</summary>
 public sealed class Listeners<TSender, T> : ListenerList<Action<TSender, T>>
 {
     public void Invoke(TSender sender, T value)

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Fetches the bundles for which the catalogue names this provider.</summary>
+/// <summary>Fetches bundles. An entry of the catalogue can contain the name of the provider that fetches its bundle.</summary>
 public interface IBundleProvider
 {
     /// <summary>Completes the request, immediately or later.</summary>
@@ -10,7 +10,7 @@ public interface IBundleProvider
     void Release(Location location, object? resource);
 }
 
-/// <summary>The result of a provider.</summary>
+/// <summary>The result of a <see cref="BundleFetch"/>.</summary>
 public interface IBundleResource
 {
     Bundle? GetAssetBundle();
@@ -21,7 +21,7 @@ public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> complete;
 
-    /// <summary>The primary key is the file name of the bundle, the internal ID the path of its file.</summary>
+    /// <summary>The location of the bundle. The primary key is the bundle's file name. The internal ID is the path of that file.</summary>
     public Location Location { get; }
 
     internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
@@ -104,7 +104,7 @@ internal sealed class OpenBundle
         if (open.GetValueOrDefault(location) == this) open.Remove(location);
     }
 
-    /// <summary>Opens a bundle directly, without a download.</summary>
+    /// <summary>Opens the file of a bundle directly. Used for bundles whose entries in the catalogue contain no provider.</summary>
     private sealed class FileProvider : IBundleProvider
     {
         private sealed record Opened(Bundle? Bundle) : IBundleResource

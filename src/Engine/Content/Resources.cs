@@ -73,7 +73,7 @@ public static class Resources
     public static T? Load<T>(string path) where T : class => ContentResolver.App.Load<T>(path);
     public static object? Load(string path, Type type) => ContentResolver.App.Load(path, type);
 
-    /// <summary>Loads the first file that has the right type.</summary>
+    /// <summary>Loads the first file that has the right type. If there is none, derives the asset from a file of another type.</summary>
     internal static object? Load(IEnumerable<ContentFile> files, Type type)
     {
         var found = Find(files, type) is { } file ? ConvertTo(Load(file), type) : null;
@@ -113,7 +113,7 @@ public static class Resources
         else if (Known(file) is { } known) Finish(known);
         else
         {
-            // Several requests for the same file share one reading.
+            // If another request is already reading the file, this request waits for the same operation.
             if (!pending.TryGetValue(file, out var reading)) reading = Read(file);
             reading.Completed += () => Finish(Known(file));
         }
@@ -378,7 +378,7 @@ public static class Resources
     }
 }
 
-/// <summary>The loading of a file. A handler that is added after completion is called immediately.</summary>
+/// <summary>A request to load an asset. A handler that is added after completion is called immediately.</summary>
 public sealed class ResourceRequest : Operation
 {
     public object? Asset { get; private set; }

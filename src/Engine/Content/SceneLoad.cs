@@ -19,7 +19,7 @@ public sealed class SceneLoad : Operation
     /// Whether new objects are added to this scene, including those that its own objects create when they wake. True by default in single mode.
     /// </summary>
     public bool BecomesActive { get; set; }
-    /// <summary>Null until the scene is loaded, and if there is no such scene.</summary>
+    /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 

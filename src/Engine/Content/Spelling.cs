@@ -4,8 +4,8 @@ namespace Engine;
 public static class Spelling
 {
     /// <summary>
-    /// Returns a hint with the most similar known name, to be appended to an error message, or an empty string. A known path that ends in the written name
-    /// counts as most similar.
+    /// Returns a text to append to an error message, which suggests the most similar known name. If a known path ends in "/" and the written name, that path is
+    /// suggested. Returns an empty string if no known name is similar.
     /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
@@ -24,7 +24,10 @@ public static class Spelling
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
 
-    /// <summary>Logs names in a file that have no effect, because the program has not read them. Suggests the names that may have been meant.</summary>
+    /// <summary>
+    /// Logs names from a content file that have no effect, because the program does not read values with these names. Suggests the names that may have been
+    /// meant.
+    /// </summary>
     /// <param name="where">Describes the file, and the part of it that contains the names. The log messages begin with this text.</param>
     public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
@@ -32,7 +35,7 @@ public static class Spelling
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // If any name is misspelt, only misspelt names are logged: that mistake may be the reason why the others were not read.
+        // A misspelt name may be the reason why other names were not read. So if any names are misspelt, only these are logged.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)

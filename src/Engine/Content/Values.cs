@@ -26,10 +26,10 @@ public static class Values
 
     private static readonly HashSet<Type> initialized = [];
 
-    /// <summary>Adds a type that content files write as a string. Called by the static constructor of the type.</summary>
+    /// <summary>Adds a type whose values are strings in content files. The static constructor of the type calls this method.</summary>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
 
-    /// <summary>Adds a type that content files write as a string, with all derived types.</summary>
+    /// <summary>Adds a type, together with all types that are derived from it. Their values are strings in content files.</summary>
     public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
     /// <param name="previous">The current value. If the file contains only some fields of a record, the others keep their current values.</param>

@@ -60,7 +60,7 @@ public static class App
         }
     }
 
-    /// <summary>Saves the device ID, or throws an exception if that fails. Data that is signed with an ID can never be read again if the ID is lost.</summary>
+    /// <summary>Saves the device ID, or throws an exception if the ID cannot be saved. Data that is signed with a lost ID can never be read again.</summary>
     public static void KeepDeviceId()
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
@@ -107,7 +107,7 @@ public static class App
         return folder;
     }
 
-    /// <summary>The folder with files that are delivered with the program and read unchanged.</summary>
+    /// <summary>The folder with files that are delivered with the program but are not loaded as assets, for example bundles.</summary>
     public static string PackagedFolder => Path.Combine(Files.Root, "packaged");
 
     /// <summary>The folder that contains the program.</summary>
@@ -145,7 +145,7 @@ public static class App
 
     // ---- Lifecycle ----
 
-    /// <summary>Raised before the objects of the first scene wake. The scene is already active.</summary>
+    /// <summary>Raised when the first scene is active, but its objects have not woken yet.</summary>
     public static event Action? Starting;
     /// <summary>Raised when the objects of the first scene have woken.</summary>
     public static event Action? Started;
@@ -172,7 +172,9 @@ public static class App
         CheckMemory();
     }
 
-    /// <summary>Quits at the end of this frame: removes the focus, pauses, raises the quit events and ends all scenes.</summary>
+    /// <summary>
+    /// Quits at the end of this frame. Notifies all components that the focus is lost, that the game is paused and that it quits, and then ends all scenes.
+    /// </summary>
     public static void Quit()
     {
         if (IsQuitting) return;
@@ -181,7 +183,7 @@ public static class App
         {
             SetFocus(false);
             SetPaused(true);
-            // Calls the newest components first: they may depend on older components, and can still save data in those.
+            // Calls the newest components first. They may depend on older components, and may pass data to these components that still has to be saved.
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
@@ -199,12 +201,12 @@ public static class App
     }
 
     /// <summary>
-    /// Saves everything that quitting would save, and only returns when the data is written. For situations in which there may be no further frame. If there is
-    /// one, the game continues.
+    /// Saves everything that quitting would save, and returns when all data is written. For situations in which the program may end before the next frame. If
+    /// it does not end, the game continues.
     /// </summary>
     public static void SaveNow()
     {
-        IsPaused = false;                                   // otherwise SetPaused would do nothing if the program is already paused
+        IsPaused = false;                                   // so that SetPaused takes effect even if the program is already paused
         SetFocus(false);
         SetPaused(true);
         Scribe.Finish();
@@ -238,7 +240,7 @@ public static class App
         IsPaused = paused;
         CallEach(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
         Guard.Raise(Paused, paused);
-        if (paused) Scribe.Gather();                        // saves now, because a paused program may be ended without being resumed
+        if (paused) Scribe.Gather();                        // saves now, because a paused program may be ended before it runs again
     }
 
     private static void CallEach(Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)

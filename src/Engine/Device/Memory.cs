@@ -6,7 +6,7 @@ public static class Memory
     /// <summary>Switched off by tests that start the game hundreds of times: they would spend a third of their time on collections.</summary>
     public static bool CollectsGarbage { get; set; } = true;
 
-    /// <summary>Runs in the background, without blocking frames.</summary>
+    /// <summary>Collects garbage in the background, without blocking frames.</summary>
     public static void Collect()
     {
         if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);

@@ -48,8 +48,8 @@ public static class Preferences
     internal static bool HaveChanged { get; private set; }
 
     /// <summary>
-    /// Passes changes to the <see cref="Scribe"/>. It writes files in the order of the calls, so the preferences are written before anything that is saved
-    /// later.
+    /// Passes changed preferences to the <see cref="Scribe"/>, which writes files in the order in which it receives them. So the preferences are written before
+    /// any data that is saved later.
     /// </summary>
     public static void Save()
     {

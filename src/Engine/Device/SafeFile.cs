@@ -50,7 +50,7 @@ public static class SafeFile
         Write(path + BackupSuffix, bytes);
     }
 
-    /// <summary>Returns whether the file or its backup exists.</summary>
+    /// <summary>Returns whether the file or its backup exists, or will exist after the pending writes of the <see cref="Scribe"/>.</summary>
     public static bool Exists(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + BackupSuffix);
 
     public static void Delete(string path)
@@ -115,7 +115,7 @@ public static class SafeFile
             }
     }
 
-#pragma warning disable RS0030 // blocks on purpose: callers are starting the game, saving for the last time, or on another thread
+#pragma warning disable RS0030 // may block, since it only runs at startup, for the last save, or on a background thread
     internal static void Pause() => System.Threading.Thread.Sleep(20);
 #pragma warning restore RS0030
 
@@ -139,7 +139,7 @@ public static class SafeFile
         }
     }
 
-    /// <summary>Deletes a file that is no longer needed. If another program is using the file, it is left for a later call.</summary>
+    /// <summary>Deletes a file that is no longer needed. Does nothing if another program is using the file: a later call can delete it.</summary>
     public static void TryDelete(string path)
     {
         try
@@ -148,7 +148,7 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // Leaves the file for a later call.
+            // Another program is using the file. A later call can delete it.
         }
     }
 }

@@ -24,7 +24,7 @@ public static class Scribe
     private static readonly List<Action> savers = [];
     private static double nextSaveTime;
 
-    /// <summary>The oldest write is first. Each stays in the list until it has succeeded, so that readers find its data here.</summary>
+    /// <summary>The oldest write is first. Each write stays in the list until it has succeeded, so that <see cref="HasPendingWrite"/> finds its data.</summary>
     private static readonly List<PendingWrite> pending = [];
     private static readonly Lock diskLock = new();
     private static bool isWriting;
@@ -38,8 +38,8 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Calls a method that saves changes. This happens at the end of the current frame, but at least a quarter of a second after the last save. So a gift is
-    /// saved immediately, and many coins in a row are saved together. Changed preferences are saved without such a call.
+    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save. So a gift
+    /// is saved immediately, and many coins in a row are saved together. Changed preferences are saved without such a call.
     /// </summary>
     public static void SaveSoon(Action save)
     {
@@ -52,7 +52,7 @@ public static class Scribe
     public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
 
     /// <summary>
-    /// Deletes a file and its backup, but only after all earlier writes. So if its data was moved to another file, that file is written first.
+    /// Deletes a file and its backup after all earlier writes. So if the data of this file was moved to another file, the other file is written first.
     /// </summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
 
@@ -84,7 +84,7 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        Preferences.Save();                                 // last, so that a value that moves from the preferences to another file is saved there first
+        Preferences.Save();                                 // last, so that a value that was moved to another file is written there before it is removed here
     }
 
     private static void Add(PendingWrite write)
@@ -102,7 +102,7 @@ public static class Scribe
         retryTime = null;
         lock (pending)
         {
-            if (isWriting) return;                           // the other thread will write the new data, too
+            if (isWriting) return;                           // the thread that is already writing will also write the new data
             isWriting = true;
         }
         FrameLoop.Work(WriteAll, static isFinished =>

@@ -13,7 +13,9 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
     public static HostResponse Ok(string text) => new(200, System.Text.Encoding.UTF8.GetBytes(text));
 }
 
-/// <summary>Web servers that the program simulates itself: for packaged pages, and for everything in a test.</summary>
+/// <summary>
+/// Web servers that the program simulates itself. The app uses them for web pages that are delivered with it. In tests, they respond to all requests.
+/// </summary>
 public static class WebHosts
 {
     private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> hosts = new(StringComparer.OrdinalIgnoreCase);

@@ -197,7 +197,7 @@ public sealed class WebRequest : IWait, IDisposable
             }
             catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
             {
-                connectionError = e;                         // the data from before the error is delivered first, and the next call throws the exception
+                connectionError = e;                         // returns the data that arrived before the error; the next call throws the exception
                 break;
             }
         }

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Calls a method of each component in the list. Components can be added and removed during a run: removing leaves a gap, which the next run closes.
+/// Calls a method of each component in the list. Components can be added and removed while <see cref="Run"/> is calling them. A removed component leaves a gap
+/// in the list, which the next call of <see cref="Run"/> closes.
 /// </summary>
 internal sealed class CallList<T>(Action<T> call) where T : Component
 {

@@ -101,7 +101,7 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 
     public bool HasPassed => Now(IsUnscaled) >= Time;
 
-    /// <summary>Converts the deadline to the clock that its owner uses now. The remaining time stays the same.</summary>
+    /// <summary>Converts the deadline to the scaled or the unscaled clock. The remaining time stays the same.</summary>
     public Deadline ToClock(bool isUnscaled) => isUnscaled == IsUnscaled ? this : In(Time - Now(IsUnscaled), isUnscaled);
 
     private static double Now(bool isUnscaled) => isUnscaled ? Clock.UnscaledTime : Clock.Time;
@@ -109,7 +109,7 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 
 /// <summary>
 /// Makes an object use unscaled time, so that it keeps running while the game is paused. Examples are the game flow, the root object of a view, and services.
-/// This applies to all components of the object, but not to its children, which may be a whole stage.
+/// This applies to all components of the object, but not to its children. These may include a whole stage, which has to be paused with the game.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Performance counters by name, to be displayed while the game runs. Unknown names return 0, for example the memory of a profiler, which the engine does not
-/// have.
+/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. An example is the memory of the profiler, since the engine has no
+/// profiler.
 /// </summary>
 public static class Counters
 {
@@ -25,7 +25,7 @@ public static class Counters
         ["Video Reserved Memory"] = static () => FrameReader.FrameMemory.Bytes + FrameReader.FileMemory.Bytes
     };
 
-    /// <summary>Adds a counter, for example of the renderer.</summary>
+    /// <summary>Adds a counter from another project, for example from the renderer.</summary>
     public static void Register(string name, Func<long> read) => all[name] = read;
 
     public static long Read(string name) => all.TryGetValue(name, out var read) ? read() : 0;

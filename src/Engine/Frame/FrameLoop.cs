@@ -48,7 +48,7 @@ public static class FrameLoop
 
     public static LoopTree GetCurrent() => tree;
 
-    /// <summary>If this is called during a frame, the change takes effect with the next one.</summary>
+    /// <summary>Replaces the methods that run in each frame. If this is called during a frame, the change takes effect in the next frame.</summary>
     public static void Set(LoopTree changed) => tree = changed;
 
     public static void Step(float seconds)
@@ -194,7 +194,7 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// Blocks until a condition is met. Meanwhile, runs the callbacks with the results of other threads, since one of them has to meet the condition.
+    /// Blocks until a condition is met. Meanwhile, runs the callbacks that receive results from other threads, because the condition depends on these results.
     /// </summary>
     internal static void DeliverUntil(Func<bool> isMet)
     {
@@ -249,7 +249,7 @@ public static class FrameLoop
             running.Clear();
         }
         foreach (var work in unfinished)
-            if (work.EndsSurely) work.Ended.Wait();         // waits, so that its errors are not logged after the reset
+            if (work.EndsSurely) work.Ended.Wait();         // waits for the end of the work, so that its errors are not logged after the reset
         posted.Clear();
         lock (finished) finished.Clear();
         atEnd.Clear();

@@ -1,8 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// A method that is called in each frame. The key is the type that it belongs to; several entries may have the same key.
-/// </summary>
+/// <summary>A method that is called in each frame. The key is the type that contains the method. Several entries may have the same key.</summary>
 public readonly record struct LoopEntry(Type Key, Action Call);
 
 public readonly record struct LoopPhase(Type Key, LoopEntry[] Entries)
@@ -11,8 +9,8 @@ public readonly record struct LoopPhase(Type Key, LoopEntry[] Entries)
 }
 
 /// <summary>
-/// Everything that runs in a frame, in order. To change it, take <see cref="FrameLoop.GetCurrent"/>, replace the entries of a phase, and call
-/// <see cref="FrameLoop.Set"/>.
+/// All methods that run in a frame, in their order. To change them, get the current tree from <see cref="FrameLoop.GetCurrent"/>, replace the entries of a
+/// phase, and pass the new tree to <see cref="FrameLoop.Set"/>.
 /// </summary>
 public sealed record LoopTree(LoopPhase[] Phases)
 {

@@ -3,8 +3,8 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Counts memory for the performance counters. Store the object that <see cref="Add"/> returns together with the memory. When both are garbage-collected, the
-/// finalizer of this object subtracts the bytes.
+/// Counts allocated bytes for the performance counters. <see cref="Add"/> returns an object that has to be stored next to the allocated memory. When both are
+/// garbage-collected, the finalizer of that object subtracts the bytes.
 /// </summary>
 internal sealed class MemoryCounter
 {

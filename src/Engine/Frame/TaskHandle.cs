@@ -131,10 +131,10 @@ public static class TaskRunner
 
     internal static void RunDue()
     {
-        int count = running.Count;                          // leaves out coroutines that are started in this loop, since their first step has already run
+        int count = running.Count;                          // ignores coroutines that start during this loop, since their first step has already run
         for (int i = 0; i < count; i++)
             if (!running[i].WaitsForEndOfFrame) running[i].Advance();
-        count = repeating.Count;                            // leaves out callbacks that this loop adds: they could add others without end
+        count = repeating.Count;                            // ignores callbacks that are added during this loop; otherwise, it might never end
         for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
         repeating.RemoveAll(static call => call.IsOver);

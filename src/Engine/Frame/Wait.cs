@@ -4,8 +4,8 @@ namespace Engine;
 public interface IWait
 {
     /// <summary>
-    /// False as soon as the coroutine can continue. An object from <see cref="Wait.Seconds"/> can be used only once, because this stays false after its time
-    /// has passed.
+    /// False as soon as the coroutine can continue. For an object from <see cref="Wait.Seconds"/>, this stays false after the time has passed, so each of these
+    /// objects can be used only once.
     /// </summary>
     bool KeepsWaiting { get; }
 }

@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Ignores repeated taps on the same control for a moment. Small children often tap twice or drum on a button where one tap would do. A later tap counts
-/// again: players who have seen the result may want it once more.
+/// Ignores repeated taps on the same control for a moment, because small children often tap twice or drum on a button where one tap would do. After this
+/// moment, taps count again, because players who have seen the result may want to repeat the action.
 /// </summary>
 public static class TapDebounce
 {
@@ -15,7 +15,7 @@ public static class TapDebounce
 
     static TapDebounce() => Statics.Resetting += endTimes.Clear;
 
-    /// <summary>True if a tap on an object has just had its effect, so that another one should be ignored.</summary>
+    /// <summary>True if a tap on this object has run its action a moment ago, so that further taps should be ignored.</summary>
     public static bool IsActiveFor(object target) => endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
 
     /// <summary>Runs the action of a tap on an object, unless another tap on the same object has just run it.</summary>

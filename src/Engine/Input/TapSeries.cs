@@ -1,9 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen, but only mean the control
-/// that was there at the first tap. If another control appears under the finger during the series, that control ignores the taps, unless the finger stays on it
-/// until the series is over.
+/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen. But they only mean the
+/// control that was there at the first tap. So a control that appears under the finger during the series ignores the taps. It reacts only if the finger stays
+/// on it until the series is over.
 /// </summary>
 public static class TapSeries
 {
@@ -19,7 +19,7 @@ public static class TapSeries
     /// <summary>Returns the button in the world at a screen position. Set by the module that manages such buttons.</summary>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
 
-    /// <summary>Number of the last tap within its series, starting with 1.</summary>
+    /// <summary>Number of taps so far in the latest series.</summary>
     internal static int Count => last.Count;
 
     /// <summary>The unscaled time at which the series ends, unless another tap continues it.</summary>
@@ -36,12 +36,14 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // An ignored tap prolongs the series only if it hits a control. Other objects in the world therefore ignore taps only for a short time.
+            // An ignored tap on a control prolongs the series. An ignored tap on anything else does not, so other objects in the world soon react to taps
+            // again.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // If the first tap has opened a view, a second finger that touches the screen at almost the same time cannot be meant for this view.
+        // Two fingers have touched the screen at almost the same time, and the first one has opened the view of this target. So the second one cannot be meant
+        // for it.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;

@@ -5,7 +5,7 @@ namespace Engine;
 /// to find free space.
 /// </summary>
 /// <param name="Middle">Centre of the body. It is a little in front of the character's position, since most of the length is in front of the legs.</param>
-/// <param name="Spine">From the centre towards the head; the tail is as far in the other direction. Zero for a body that is as long as wide.</param>
+/// <param name="Spine">Vector from the centre to the head. The tail is equally far in the opposite direction. Zero for a body that is as long as wide.</param>
 /// <param name="Radius">Everything within this distance of the spine is part of the body.</param>
 internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float Radius)
 {
@@ -37,6 +37,5 @@ internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float R
 
     private bool Crosses(in BodyShape other) => AreOnBothSides(Spine, other.Tail - Middle, other.Head - Middle) && AreOnBothSides(other.Spine, Tail - other.Middle, Head - other.Middle);
 
-    /// <summary>Returns whether two points are on different sides of a line through the origin.</summary>
     private static bool AreOnBothSides(Vector2 line, Vector2 a, Vector2 b) => Geometry2D.Cross(line, a) * Geometry2D.Cross(line, b) < 0;
 }

@@ -11,7 +11,7 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // the terrain is searched from this many metres above the mesh to as many below it
+    private const float RaycastHeight = 250;                // metres above and below the mesh within which the terrain is searched
     private const float GapDepth = 0.1f;                    // metres; the minimum depth of a gap
     /// <summary>
     /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z
@@ -53,7 +53,7 @@ public static class Navigation
     /// <summary>Returns whether any part of a character is within this distance of a point.</summary>
     public static bool IsOccupied(Vector3 point, float radius) => !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
 
-    /// <summary>Finds the nearest edge of the ground, or of the given areas.</summary>
+    /// <summary>Finds the nearest point where the ground ends, or where an area begins that is not in the mask <paramref name="areas"/>.</summary>
     public static bool ClosestEdge(Vector3 point, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -119,7 +119,8 @@ public static class Navigation
     }
 
     /// <summary>
-    /// Returns the point on the terrain at a 2D position. Above a narrow gap, such as between two planks, the point is on the planks, not on the sand below.
+    /// Returns the point on the terrain at a 2D position. In a narrow gap, such as between two planks, the point has the height of the planks, not that of the
+    /// sand below.
     /// </summary>
     internal static Vector3 LiftOverGaps(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {

@@ -11,8 +11,8 @@ public sealed class NavigationArea
 }
 
 /// <summary>
-/// The walkable ground of a stage. Its outlines are seen from above: x and z in the space of its own object, in metres. The ground is available before
-/// any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".
+/// The walkable ground of a stage. Its outlines are seen from above: their coordinates are x and z relative to this object, in metres. The ground is available
+/// before any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".
 /// </summary>
 public sealed class NavigationMesh : Component
 {

@@ -21,8 +21,8 @@ public sealed class NavigationObstacle : Component
 
     internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
     /// <summary>
-    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores slim capsules, such as characters, ducks
-    /// and poles, and everything with a <see cref="Rigidbody"/>, but never a fence.
+    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores everything with a <see cref="Rigidbody"/>,
+    /// and slim capsules such as characters, ducks and poles. It still has to go around fences.
     /// </summary>
     internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
     internal BodyShape BodyShape => BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length, Radius);

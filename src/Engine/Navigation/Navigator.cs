@@ -14,7 +14,7 @@ public sealed class Navigator : Component
     private const float MaxMeshDistance = 0.2f;             // metres from the mesh within which an object still counts as on it
     private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    private const float RepathInterval = 0.5f;              // seconds between searches for a better path; no more searches within this many metres of the goal
+    private const float RepathInterval = 0.5f;              // seconds between searches for a better path; also metres from the goal where these searches end
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
     private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, they may be above gaps between stones
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
@@ -43,7 +43,7 @@ public sealed class Navigator : Component
     /// <summary>Degrees per second.</summary>
     [Authored] public float AngularSpeed { get; set; } = 400;
     [Authored] public float StoppingDistance { get; set; }
-    /// <summary>Slows down in time to stop at the end of the path. Otherwise the object stops abruptly.</summary>
+    /// <summary>If true, the object slows down in time to stop at the end of the path. If false, it stops abruptly.</summary>
     [Authored] public bool AutoBraking { get; set; } = true;
     /// <summary>Searches for a better path while walking, because obstacles may appear and disappear.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
@@ -94,8 +94,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// The current velocity in metres per second. Setting it only changes the speed: the direction remains that of the path, because there may be a fence on
-    /// the straight line to the goal. After that, the object accelerates or slows down by itself. To hold a speed, set the velocity before each update.
+    /// The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the path, because there may be a fence on
+    /// the straight line to the goal. The object then returns to its normal speed by itself. To hold another speed, set the velocity before each update.
     /// </summary>
     public Vector3 Velocity
     {
@@ -190,8 +190,8 @@ public sealed class Navigator : Component
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
     /// <summary>
-    /// Finds the ground near a position, if the object has space there, can turn around, and can reach it. Between flower pots, for example, there may be
-    /// space, but no path.
+    /// Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if a path leads there. Between flower
+    /// pots, for example, there may be space, but no path.
     /// </summary>
     public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
@@ -236,7 +236,9 @@ public sealed class Navigator : Component
         return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > FacingTolerance;
     }
 
-    /// <summary>Returns where to stop before a goal that is close to a standing character, so that the heads do not overlap.</summary>
+    /// <summary>
+    /// Returns where to stop on the way to a goal. If a character stands close to the goal, this is a point before the goal, so that the heads do not overlap.
+    /// </summary>
     public Vector3 StopBefore(Vector3 goal)
     {
         DetectMove();
@@ -306,7 +308,7 @@ public sealed class Navigator : Component
     {
         if (!HasPath && speed == 0)
         {
-            actualVelocity = Vector2.Zero;                  // a push by another walker may have set this velocity
+            actualVelocity = Vector2.Zero;                  // clears the velocity of an earlier push by another walker
             return;
         }
         if (HasPath && !IsStopped) FollowPath(seconds);
@@ -374,7 +376,7 @@ public sealed class Navigator : Component
         return forward == Vector2.Zero ? Vector2.UnitY : forward;
     }
 
-    /// <summary>Turns the object towards its new velocity, more slowly when the difference is small. Returns the new heading.</summary>
+    /// <summary>Turns the object towards its new velocity. Small angles are turned more slowly. Returns the new heading.</summary>
     private Vector2 Turn(Vector2 heading, Vector2 velocity, float seconds)
     {
         if (!UpdateRotation) return velocity == Vector2.Zero ? heading : velocity.Normalized();
@@ -399,7 +401,8 @@ public sealed class Navigator : Component
         if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
         var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
         float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
-        // If an obstacle was put on the object, the nearest free point may be far away. In that case, the object moves there at a limited speed.
+        // If an obstacle has appeared at the position of the object, the nearest free point may be far away. In that case, the object moves there at a limited
+        // speed.
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
         else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;
         else to = allowed;
@@ -410,8 +413,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Returns a position at the height of the ground. The height is measured below two feet, and the higher value counts, so that the object does not drop
-    /// into the gaps of a pavement. At a kerb, the height changes gradually.
+    /// Returns a position at the height of the ground. The height is measured below one front foot and one hind foot. The higher value counts, so that the
+    /// object does not drop into the gaps of a pavement. At a kerb, the height changes gradually.
     /// </summary>
     private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {

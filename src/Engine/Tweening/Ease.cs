@@ -22,7 +22,7 @@ public static class Easing
     public static float At(this Ease ease, float time)
     {
         if (ease == Ease.Linear) return time;
-        // Exact values, because some of the formulas only come close to 0 and 1 at their ends.
+        // Some of the formulas below only come close to 0 at the start and to 1 at the end, so these two values are returned directly.
         if (time <= 0) return 0;
         if (time >= 1) return 1;
         if (ease == Ease.OutQuad) return time * (2 - time); // shortcut for the default

@@ -15,8 +15,8 @@ internal sealed class TurnTween(Transform transform, float seconds, bool isLocal
 }
 
 /// <summary>
-/// Moves in arcs along a straight line. A jump on the spot only changes the visual offset of the object. So other code can move the object during the jump, and
-/// the object lands at its new position.
+/// Moves an object to a position in one or more jumps. A jump on the spot only changes the visual offset of the object. So other code can move the object
+/// during the jump, and the object lands at its new position.
 /// </summary>
 internal sealed class JumpTween : Tween
 {
@@ -50,7 +50,7 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // If earlier tweens of a sequence have moved the object, it does not jump on the spot, but back to the given position.
+        // The tween was created as a jump on the spot. If earlier tweens of a sequence have moved the object since then, it jumps back to the target position.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 
@@ -81,7 +81,7 @@ internal sealed class PathTween : Tween
 
     private readonly Transform transform;
     private readonly Vector3[] points;                      // the first one is the start position
-    private readonly float[] distances;                     // along the path, from the start to each point
+    private readonly float[] distances;                     // distance along the path from the start to each point
     private readonly bool facesForward;
     private readonly float speed;
 

@@ -10,8 +10,8 @@ public sealed class Sequence : Tween
     private double lastStart;                               // start time of the part that was appended last
     private double position;                                // seconds into the current loop
     private int loop;
-    private int resets;                                     // number of rewinds; if a callback changes it during an update, the update stops
-    private bool isLoopStartDue = true;                     // true at the beginning of a loop, until the parts that start exactly there have been played
+    private int resets;                                     // number of rewinds; an update stops if one of its callbacks has rewound the sequence
+    private bool isLoopStartDue = true;                     // true if the parts at the very beginning of the loop have not been played yet
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 
@@ -73,7 +73,7 @@ public sealed class Sequence : Tween
             position = IsBackward(loop) ? LoopDuration : 0;
             isLoopStartDue = true;
         }
-        // Goes back to earlier loops. This is only necessary if the sequence is part of another one that plays backwards.
+        // Runs backwards through earlier loops. This is only necessary if the sequence is part of another one that plays backwards.
         while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
             RunTo(IsBackward(loop) ? LoopDuration : 0);

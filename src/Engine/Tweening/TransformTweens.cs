@@ -23,7 +23,7 @@ public static class TransformTweens
     public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) =>
         new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.LocalPosition += by * (progress - applied));
 
-    /// <summary>Jumps to a position, in arcs of the same height above the straight line.</summary>
+    /// <summary>Jumps to a position. All jumps have the same height above the straight line to that position.</summary>
     public static Tween JumpTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
         new JumpTween(transform, to, height, jumps, seconds, isLocal: false);
     public static Tween JumpLocalTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
@@ -73,7 +73,7 @@ public static class TransformTweens
     // ---- Punch and shake ----
 
     /// <summary>Makes the object swing back and forth, as if pushed once. This is a visual offset: the object's own position doesn't change.</summary>
-    /// <param name="vibrato">Swings per second; back and forth are two.</param>
+    /// <param name="vibrato">Number of swings per second. A movement back and forth counts as two swings.</param>
     /// <param name="elasticity">How far the object swings to the opposite side: from 0 (not at all) to 1 (equally far).</param>
     public static Tween PunchPosition(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
         new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
@@ -83,7 +83,7 @@ public static class TransformTweens
         new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetPunchPeaks(degrees, seconds, vibrato, elasticity));
 
     /// <summary>Makes the object shake in random directions, less and less. This is a visual offset: the object's own position doesn't change.</summary>
-    /// <param name="randomness">Each swing goes in the opposite direction of the previous one, plus or minus up to this many degrees (0 to 180).</param>
+    /// <param name="randomness">Each swing is opposite to the previous one, with a random deviation of up to this many degrees (0 to 180).</param>
     public static Tween ShakePosition(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
         new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
     public static Tween ShakeScale(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>

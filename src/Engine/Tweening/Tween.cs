@@ -19,7 +19,7 @@ public abstract class Tween : IWait
     private Action? started, updated, completed;
     private float delay;
     private int loops = 1;
-    private int? finalLoop;                                 // the loop with which an endless tween ends, after Complete was called
+    private int? finalLoop;                                 // the last loop of an endless tween, set when Complete is called
     private LoopKind loopKind;
     private bool isKept, hasStartValue, hasStarted, isAtEnd, isUnscaled;
     private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
@@ -97,7 +97,7 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <summary>Keeps the tween after its end, so that <see cref="Restart"/> can play it again, until it is killed.</summary>
+    /// <summary>Keeps the tween after its end until it is killed, so that <see cref="Restart"/> can play it again.</summary>
     public Tween KeepWhenDone(bool on = true)
     {
         isKept = on;
@@ -194,7 +194,9 @@ public abstract class Tween : IWait
 
     /// <summary>Reads the start value. Called only once: a tween that is played again starts from the same value.</summary>
     private protected virtual void ReadStart() { }
-    /// <summary>Writes the value for a progress through the loop. The easing is already applied, so the progress can be below 0 or above 1.</summary>
+    /// <summary>
+    /// Sets the animated value for a certain progress through the loop. The easing is already applied to the progress, so it can be below 0 or above 1.
+    /// </summary>
     private protected abstract void Apply(float progress);
     private protected virtual void ApplyStart() => Apply(0);
     /// <summary>Called when the tween is killed between its start and its end.</summary>
@@ -219,7 +221,7 @@ public abstract class Tween : IWait
     internal object? TargetObject { get; private set; }
     /// <summary>
     /// True if <see cref="Unscaled"/> was called or the target uses unscaled time. A target that belongs to no scene, such as a material, has no clock of its
-    /// own: then the tween uses the clock of the code that created it.
+    /// own. In this case, the tween uses the same clock as the code that created it.
     /// </summary>
     internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
@@ -229,7 +231,7 @@ public abstract class Tween : IWait
     internal virtual bool HasLostTarget => destroyableTarget is { IsGone: true };
     internal double Time { get; private set; }
     private bool IsEndless => loops < 0 && finalLoop is null;
-    /// <summary>Seconds of the delay and all loops.</summary>
+    /// <summary>Total duration in seconds, including the delay and all loops.</summary>
     internal double TotalDuration => delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
     private int LoopCount => finalLoop + 1 ?? Math.Max(1, loops);
     private EngineObject? destroyableTarget;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Interpolates between the start value and an end value.</summary>
+/// <summary>Interpolates from the value that <paramref name="read"/> returns at the start to an end value.</summary>
 internal sealed class ValueTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4 to) : Tween(target, seconds)
 {
     private readonly float speed = seconds;                 // units per second, if the tween is speed-based
@@ -44,7 +44,7 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
         applied = progress;
     }
 
-    /// <summary>Undoes the change, unless other code has already restored the start value.</summary>
+    /// <summary>Undoes the change that this tween has made. If other code has already restored the start value, there is nothing to undo.</summary>
     private protected override void ApplyStart()
     {
         if (Current == from) applied = 0;
@@ -52,7 +52,7 @@ internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float 
     }
 }
 
-/// <summary>Punches and shakes: moves the visual offset of a transform through a series of peaks, and exactly back to zero.</summary>
+/// <summary>Plays a punch or a shake: moves the visual offset of a transform through a series of peaks, and exactly back to zero.</summary>
 internal sealed class VisualOffsetTween : Tween
 {
     private readonly Transform transform;
@@ -79,8 +79,8 @@ internal sealed class VisualOffsetTween : Tween
     }
 
     /// <summary>
-    /// Returns peaks that get smaller, alternately in the direction of the amount and in the opposite direction. The elasticity (0 to 1) scales the
-    /// opposite peaks.
+    /// Returns the peaks of a punch, which get smaller. They are alternately in the direction of <paramref name="amount"/> and in the opposite direction. The
+    /// elasticity (0 to 1) scales the opposite peaks.
     /// </summary>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {
@@ -91,7 +91,8 @@ internal sealed class VisualOffsetTween : Tween
     }
 
     /// <summary>
-    /// Returns peaks that get smaller. Each is opposite to the previous one, plus or minus up to <paramref name="randomness"/> degrees (0 to 180).
+    /// Returns the peaks of a shake, which get smaller. Each is opposite to the previous one, with a random deviation of up to <paramref name="randomness"/>
+    /// degrees (0 to 180).
     /// </summary>
     public static Vector3[] GetShakePeaks(Vector3 strength, float seconds, int vibrato, float randomness)
     {

@@ -30,7 +30,7 @@ public sealed class Curve
         while (Keys[next].Time < time) next++;
         ref readonly var a = ref Keys[next - 1];
         ref readonly var b = ref Keys[next];
-        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;       // the value is constant between these keys
+        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;       // an infinite tangent marks a step: no interpolation
         float width = b.Time - a.Time, t = (time - a.Time) / width, t2 = t * t, t3 = t2 * t;
         return (2 * t3 - 3 * t2 + 1) * a.Value + (t3 - 2 * t2 + t) * width * a.OutTangent
             + (3 * t2 - 2 * t3) * b.Value + (t3 - t2) * width * b.InTangent;
@@ -40,7 +40,7 @@ public sealed class Curve
 public readonly record struct ColorKey(Color Color, float Time);
 public readonly record struct AlphaKey(float Alpha, float Time);
 
-/// <summary>A sequence of colours from 0 to 1. Colour and alpha have separate keys.</summary>
+/// <summary>A colour that changes over a time from 0 to 1. Colour and alpha have separate keys.</summary>
 public sealed class Gradient(ColorKey[] colors, AlphaKey[] alphas)
 {
     public ColorKey[] Colors { get; } = colors;

@@ -85,7 +85,7 @@ public static class Maths
     public static Vector3 Lerp(Vector3 a, Vector3 b, float t) => Vector3.Lerp(a, b, Math.Clamp(t, 0, 1));
     public static Vector2 Lerp(Vector2 a, Vector2 b, float t) => Vector2.Lerp(a, b, Math.Clamp(t, 0, 1));
 
-    /// <summary>Returns the position of a value between two others, from 0 to 1.</summary>
+    /// <summary>Returns how far a value is on the way from a to b, as a fraction from 0 to 1.</summary>
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Math.Clamp((value - a) / (b - a), 0, 1);
 
     /// <summary>Interpolates the direction and the length of a vector separately.</summary>
@@ -102,7 +102,10 @@ public static class Maths
     public static Vector3 MoveTowards(Vector3 from, Vector3 to, float step) =>
         Vector3.Distance(from, to) is var distance && distance <= step || distance == 0 ? to : from + (to - from) / distance * step;
 
-    /// <summary>Returns the remainder of a division. Unlike that of the operator %, it is never negative, as needed for angles and the time of loops.</summary>
+    /// <summary>
+    /// Returns the remainder of a division. Unlike the result of the operator %, it is never negative, so it is suitable for angles and for the playback time
+    /// of loops.
+    /// </summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length) is var remainder && remainder == length ? 0 : remainder;
 
     public static float PingPong(float value, float length) => length - Math.Abs(Repeat(value, length * 2) - length);

@@ -6,9 +6,9 @@ public sealed class CameraBrain : Component
     private static readonly List<CameraBrain> all = [];
 
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
-    private View shown, blendOffset;                        // the current view, and its difference from the outgoing camera's view when the blend began
+    private View shown, blendOffset;                        // shown: current view; blendOffset: its difference from outgoing's view when the blend began
     private bool hasShown;
-    private View blendStart;                                // the view from which the blend starts; stays fixed once the outgoing camera is destroyed
+    private View blendStart;                                // the view that the blend starts from; moves with the outgoing camera until that is destroyed
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 
@@ -86,8 +86,8 @@ public sealed class CameraBrain : Component
     }
 
     /// <summary>
-    /// Returns the view that the blend starts from. This view moves together with the outgoing camera, even if that camera has been disabled. With a fixed
-    /// view, the movement on the screen would stop abruptly when the blend begins.
+    /// Returns the view from which the blend starts. It keeps moving with the outgoing camera, even if that camera has been disabled. If it stayed fixed, the
+    /// movement on the screen would stop abruptly at the start of the blend.
     /// </summary>
     private View GetBlendStart()
     {

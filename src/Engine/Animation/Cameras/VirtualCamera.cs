@@ -28,7 +28,7 @@ public sealed class VirtualCamera : Component
     /// <summary>Vertical, in degrees.</summary>
     [Authored] public float FieldOfView { get; set; } = 30;
 
-    /// <summary>Keeps the camera within a volume.</summary>
+    /// <summary>The volume that the camera may not leave. Null for no limit.</summary>
     [Authored] public Confiner? Confiner { get; set; }
 
     /// <summary>How the camera follows its target. If null, the camera does not move by itself.</summary>
@@ -64,7 +64,7 @@ public sealed class VirtualCamera : Component
     {
         if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
         var rotation = Transform.Rotation;
-        // The camera follows its target from the direction of ownRotation. This direction changes when other code rotates the camera, but not when LookAt does.
+        // The offset from the target is relative to ownRotation. This is the rotation that other code has given the camera, without the effect of LookAt.
         if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
         wasLookingAt = false;
 
@@ -99,7 +99,10 @@ public sealed class Framing
     [Authored] public float DampingY { get; set; } = 1;
     [Authored] public float DampingZ { get; set; } = 1;
 
-    /// <summary>Returns the next position. The path is the same at any frame rate, provided that the goal moves evenly during each frame.</summary>
+    /// <summary>
+    /// Returns the next position of the camera. The frame rate has no influence on its path, provided that the goal moves at a constant speed within each
+    /// frame.
+    /// </summary>
     internal Vector3 Approach(Vector3 from, Vector3 lastGoal, Vector3 goal, Quaternion view, float delta)
     {
         if (delta <= 0) return from;

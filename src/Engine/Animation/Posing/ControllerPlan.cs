@@ -12,7 +12,7 @@ internal sealed class ControllerPlan
     private readonly HashSet<int> reportedHashes = [];
 
     public Clip[] Clips { get; }
-    /// <summary>Clips of the controller's model. An animated object that has its own clips of the same names plays those instead.</summary>
+    /// <summary>Clips of the controller's model. If the animated object has a clip of the same name, that clip is played instead.</summary>
     public HashSet<Clip> OfModel { get; } = [];
     public Parameter[] Parameters { get; }
     public LayerPlan[] Layers { get; }

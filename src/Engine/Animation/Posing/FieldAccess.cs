@@ -23,7 +23,10 @@ internal sealed class FieldAccess
     public required Action<object, Vector4> Set { get; init; }
     public required bool IsSwitch { get; init; }
 
-    /// <summary>Finds an authored member, even a private one, or a public property. Null if there is none, or its type cannot be animated.</summary>
+    /// <summary>
+    /// Finds a field or property that is marked as [Authored], even if it is private, or a property with a public setter. Returns null if there is none, or if
+    /// its type cannot be animated.
+    /// </summary>
     public static FieldAccess? Of(Type type, string name) => cache.GetOrAdd((type, name), static key =>
     {
         for (var t = key.Item1; t is not null && t != typeof(object); t = t.BaseType)

@@ -5,7 +5,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
     private PlayedState current = new(animator), next = new(animator);
     private float transitionLength, transitionTime;
-    private bool fadesFromPose;                             // true if the transition has interrupted another one, and blends from the pose at that time
+    private bool fadesFromPose;                             // true if this transition has interrupted another one, and therefore blends from interruptedPose
     private Request? request;
     private Mix interruptedPose = new();
     private Mix? referencePose;
@@ -125,7 +125,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
             transition.TakeTriggers(animator);
-            // If a state restarts after the end of its clip, there is no blend, so that the clip repeats like a loop.
+            // A state that restarts after the end of its clip does so without a blend, so that the clip repeats like a loop.
             StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
             return;
         }
@@ -155,7 +155,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         var events = index == 0 || Weight > 0 ? due : null;
         if (IsInTransition)
         {
-            // The old state advances only until the transition ends, so it raises no events after that.
+            // Events of the old state must not be raised after the end of the transition, so the state advances only until then.
             current.Advance(Math.Min(delta, transitionLength - transitionTime), events);
             next.Advance(delta, events);
             transitionTime += delta;

@@ -3,12 +3,13 @@ namespace Engine;
 /// <summary>A state that is being played, with its progress and the weights of its clips.</summary>
 internal sealed class PlayedState(Animator animator)
 {
-    // StandingSpeed: metres per second; a slower object counts as standing. MinStepScale: the steps get smaller below this fraction of the clip's speed.
+    // StandingSpeed: in metres per second; an object that moves more slowly counts as standing.
+    // MinStepScale: an object takes smaller steps if it moves at less than this fraction of the speed of its slowest gait.
     // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
 
     private double previousTime;
-    private float idleTime;                                 // seconds; the playback time of clips without a walking speed, such as the idle clip
+    private float idleTime;                                 // playback time in seconds of clips that have no GaitSpeed, such as the idle clip
     private bool hasBegun;
     private float[] weights = [], targetWeights = [];
     private BoundClip[] clips = [];
@@ -48,7 +49,10 @@ internal sealed class PlayedState(Animator animator)
         IsHeld = hasBegun = false;
     }
 
-    /// <summary>Returns whether this fraction of the clip has been played. For a loop, true only in the evaluation that passes it, once per loop.</summary>
+    /// <summary>
+    /// Returns whether this fraction of the clip has been played. For a looping clip, this is true once per loop, in the evaluation in which playback reaches
+    /// the fraction.
+    /// </summary>
     public bool HasPassed(float fraction)
     {
         if (!loops || fraction > 1) return Time >= fraction;
@@ -83,7 +87,7 @@ internal sealed class PlayedState(Animator animator)
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // playing backwards begins at the last frame, even if Time has grown beyond it
+            if (speed < 0) from = Math.Min(from, 1);        // Time may be beyond the end of the clip, but backwards playback begins at the last frame
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
         previousTime = from;
@@ -164,8 +168,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // A character that runs without moving, for example on a wheel or in an image, uses the clip's own speed. The limits prevent absurdly fast or slow
-        // steps after a sudden push.
+        // A character that runs on the spot, for example on a wheel or for a rendered image, uses the clip's own speed. The limits prevent absurdly fast or
+        // slow steps after a sudden push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);

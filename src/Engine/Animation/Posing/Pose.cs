@@ -15,7 +15,7 @@ internal sealed class Pose(Transform root)
     public int Count => channels.Count;
 
     /// <summary>
-    /// Forgets objects that were not found or have been destroyed, so that the clips that are bound next search for them again. Necessary when the body of the
+    /// Forgets objects that were not found or have been destroyed. <see cref="Bind"/> then searches for them again. This is necessary after the body of the
     /// character was replaced.
     /// </summary>
     public void Refresh()
@@ -59,7 +59,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Adds the blended values of another mix with a certain weight, as if that mix were a single clip.</summary>
+    /// <summary>Adds the blended values of another mix, as if that mix were a single clip.</summary>
     public void Add(Mix to, Mix other, float weight)
     {
         if (weight <= 0) return;

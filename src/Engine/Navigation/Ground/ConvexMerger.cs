@@ -51,7 +51,8 @@ internal static class ConvexMerger
     }
 
     /// <summary>
-    /// Merges two shapes that share the side from a to b into the first one. Returns false if the result would have too many sides or not be convex.
+    /// Adds the shape <paramref name="other"/> to <paramref name="own"/>, if both share the side from a to b. Returns false if they do not share it, or if the
+    /// result would have too many sides or not be convex.
     /// </summary>
     private static bool TryMerge(Vector2[] points, List<int> own, List<int> other, int a, int b)
     {

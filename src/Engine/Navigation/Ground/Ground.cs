@@ -8,7 +8,9 @@ internal sealed class Ground
 {
     private const int LeafSize = 4;
 
-    /// <summary>Corners in counter-clockwise order, and the neighbours across the sides AB, BC and CA, which are -1 at the edge of the ground.</summary>
+    /// <summary>
+    /// The corners are in counter-clockwise order. AcrossAB is the index of the neighbouring triangle at the side AB, or -1 at the edge of the ground.
+    /// </summary>
     public struct Triangle(int a, int b, int c, int area)
     {
         public int A = a, B = b, C = c, AcrossAB = -1, AcrossBC = -1, AcrossCA = -1;
@@ -32,8 +34,8 @@ internal sealed class Ground
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
     /// <summary>
-    /// A side of a polygon, which begins at a corner. Across is the neighbouring polygon, and Twin the index of the same side there. Both are -1 at the edge of
-    /// the ground.
+    /// A side of a polygon, which begins at the point <paramref name="Corner"/>. <paramref name="Across"/> is the index of the neighbouring polygon, and
+    /// <paramref name="Twin"/> the index that this side has in the neighbouring polygon. Both are -1 at the edge of the ground.
     /// </summary>
     public readonly record struct Side(int Corner, int Across, int Twin);
 

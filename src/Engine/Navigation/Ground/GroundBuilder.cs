@@ -18,7 +18,7 @@ internal static class GroundBuilder
     private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
     private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
 
-    // Rounds the results of overlay operations, so that the borders of areas end exactly on the outlines of the ground.
+    // Results of overlay operations are rounded to this grid. Otherwise, the borders of areas might not end exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
     // Outlines keep pointed corners when they are grown, since rounded ones have more points, which make path searches slower. Corners that would extend much
@@ -66,7 +66,9 @@ internal static class GroundBuilder
             if (shape.GetGeometryN(i) is Polygon part) yield return part;
     }
 
-    /// <summary>Splits the ground along the borders of areas. The result also contains the holes in the ground.</summary>
+    /// <summary>
+    /// Splits the ground along the borders of areas. The result also contains a polygon for each hole in the ground, which the caller has to leave out.
+    /// </summary>
     private static IEnumerable<Polygon> Faces(Geometry free, IEnumerable<Geometry> areas)
     {
         var lines = new List<Geometry> { free.Boundary };

@@ -10,21 +10,21 @@ internal sealed partial class OpenGround
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A node of the search. It stands for all paths that have the same last corner and continue through the same part of a portal, since they only differ
-    /// after their next turn. The first node from which the goal is visible gives the shortest path.
+    /// A node of the search. It represents all paths that have the same last corner and continue through the same part of a portal, because these paths only
+    /// differ after their next turn. The first node from which the goal is visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
         public DoubleVector2 LastCorner, ArrivalDirection;  // the corner where the path turned last, and the direction in which it arrived there
         public bool TurnsRight;
         public PortalEnd Left, Right;
-        public double PathLength;                           // from the start to the last corner
-        public int From, Into, Portal, Previous;            // indices of the pieces on both sides of the portal, of the portal, and of the previous node
+        public double PathLength;                           // length from the start to the last corner
+        public int From, Into, Portal, Previous;            // indices: From and Into are the pieces before and behind the portal, Previous is a node
     }
 
     /// <summary>
-    /// What a search has found out about one portal. Each point of the portal can be reached by a path of at most MaxLength. The last three values describe the
-    /// last path through the portal.
+    /// The results of a search for one portal. Search is the number of this search. Every point of the portal can be reached by a path that is not longer than
+    /// MaxLength. LastCorner, TurnsRight and PathLength belong to the last path that was found through the portal.
     /// </summary>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
@@ -71,7 +71,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Searches again from a point further inside the piece if no path is found: a search that starts close to a corner may miss the portals there.
+    /// Searches for a path. If the start is close to a corner of its piece, the search may miss the portals at this corner. So if no path is found, the search
+    /// is repeated from a point further inside the piece.
     /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
@@ -128,14 +129,14 @@ internal sealed partial class OpenGround
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The directions between which the path can continue from its last corner; zero for no limit. After a right turn at this corner, the path does not
-        // continue to the left of its old direction, and vice versa.
+        // The path can continue from its last corner in all directions between rightEdge and leftEdge; zero means no limit. After a right turn at this corner,
+        // the path does not continue to the left of its old direction, and vice versa.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            if (startSearch[node.Into] == searchNumber) return;     // already expanded through another portal that touches the start
+            if (startSearch[node.Into] == searchNumber) return;     // this piece was already expanded through another portal at the start
             startSearch[node.Into] = searchNumber;
         }
         else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
@@ -147,7 +148,8 @@ internal sealed partial class OpenGround
             if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
-                // The portal is only visible edge-on. The path follows a wall and turns at the end of the wall, or has to turn around another corner first.
+                // No straight line leads from the last corner through this portal. The path either follows a wall to the near end of the portal and turns
+                // there, or it has to turn around another corner first.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
@@ -187,8 +189,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns where the edge of a view crosses a portal, from 0 (its right end) to 1 (its left end). Points exactly on the edge count as visible. A portal
-    /// that is seen from behind counts as invisible.
+    /// Only one side of <paramref name="edge"/>, a line that begins at <paramref name="from"/>, is visible. Returns where this line crosses a portal, from 0
+    /// (the portal's right end) to 1 (its left end). Points exactly on the line count as visible. A portal that is seen from behind counts as invisible.
     /// </summary>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
@@ -215,7 +217,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skips the node if an earlier path can reach every point of the portal before this path reaches the nearest one.
+        // Skips the node if an earlier path is shorter than this one for every point of the portal.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
@@ -234,7 +236,7 @@ internal sealed partial class OpenGround
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        if (side > 0) goal -= along.Left * (2 * side);      // a goal on the near side: returning through the portal is as long as going on to the mirror image
+        if (side > 0) goal -= along.Left * (2 * side);      // goal before the portal: going through and back is as long as going to its mirror image
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
         if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);

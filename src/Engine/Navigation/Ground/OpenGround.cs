@@ -10,7 +10,7 @@ namespace Engine;
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// The first line number that stands for a cut along an obstacle. Lower numbers stand for the sides of the polygon itself. Each corner stores the line
+    /// Sides with this line number or a higher one are cuts along an obstacle. Lower numbers are sides of the original polygon. Each corner stores the line
     /// number of the side that begins there.
     /// </summary>
     public const int FirstCut = 32;
@@ -30,7 +30,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private struct Portal
     {
         public int To, Next;
-        public PortalEnd Left, Right;                       // as seen when walking through the portal
+        public PortalEnd Left, Right;                       // left and right when walking through the portal
         public DoubleVector2 RightToLeft;                   // direction from the right end to the left one
     }
 
@@ -108,7 +108,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// Cuts an obstacle out of a piece. Each side of the obstacle splits off the part outside of it. What remains is covered by the obstacle and removed.
+    /// Cuts an obstacle out of a piece. For each side of the obstacle, the part of the piece beyond this side becomes a new piece. What remains is covered by
+    /// the obstacle and removed.
     /// </summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
@@ -190,8 +191,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     // ---- Portals ----
 
     /// <summary>
-    /// Adds portals where a side of one piece touches a side of the other. Pieces of the same polygon touch along their common cuts. For pieces of neighbouring
-    /// polygons, <paramref name="line"/> and <paramref name="otherLine"/> are the numbers that the common side has in each polygon.
+    /// Adds portals where a side of one piece touches a side of the other. Pieces of the same polygon touch along cuts. Pieces of neighbouring polygons touch
+    /// along the side that these polygons share: <paramref name="line"/> and <paramref name="otherLine"/> are the numbers of this side in the two polygons.
     /// </summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
