@@ -21,8 +21,8 @@ internal sealed class Batch
     }
 
     /// <summary>
-    /// The material to draw with. Several images can share a custom material, so each batch draws with its own copy, which contains the batch's texture.
-    /// No copy is needed if the custom material already contains this texture.
+    /// The material to draw with. Another batch can use the same custom material with a different texture. So each batch draws with its own copy, unless the
+    /// custom material already contains the right texture.
     /// </summary>
     public Material Drawn
     {
@@ -56,8 +56,8 @@ internal sealed class BatchMesh(Renderer renderer)
     public Mesh? Drawn => parts == 0 ? null : mesh;
 
     /// <summary>
-    /// Writes the batches into the mesh. The arrays of the mesh are larger than needed, so that an animated UI doesn't allocate memory in each frame.
-    /// <c>PartEnds</c> contains the index at which the triangles of each part end.
+    /// Writes each batch into the mesh as a part of its own. The arrays of the mesh are larger than the batches need, so that an animated UI doesn't allocate
+    /// memory in each frame. <see cref="Mesh.PartEnds"/> contains the index at which the triangles of each part end.
     /// </summary>
     public void Fill(ReadOnlySpan<Batch> batches)
     {

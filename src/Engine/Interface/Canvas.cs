@@ -87,7 +87,7 @@ public class Canvas : Renderer
             if (root.Camera is not { } camera) return 1;
             float pixels = scale * camera.PixelsPerUnitAt(Transform.Position);
             if (camera.Orthographic) return pixels;
-            // Round to a power of the square root of 2. Otherwise all text would be rasterized again in each frame in which the camera moves closer.
+            // Round to a power of the square root of 2. Otherwise, while the camera moves closer, all text would be rasterized again in each frame.
             return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(pixels, 1e-6f)) * 2) / 2);
         }
     }
@@ -114,8 +114,8 @@ public class Canvas : Renderer
     protected internal override void OnRectChanged() => batcher.MarkChanged();
 
     /// <summary>
-    /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like
-    /// any other UI element. Inactive canvases are skipped. For example, a canvas in a template can still be moved into another canvas, which then determines
+    /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like any other
+    /// UI element. Inactive canvases are skipped, because a canvas in a template, for example, may still be moved into another canvas, which then determines
     /// its size.
     /// </summary>
     internal void FitToScreen()

@@ -3,12 +3,13 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Collects the graphics below a canvas, in the order of the hierarchy, and merges them into as few batches as their overlaps allow. A frame without
-/// changes costs only one check per graphic.
+/// Collects the graphics below a canvas, in the order of the hierarchy, and merges them into as few batches as possible without changing which graphic is on
+/// top. A frame without changes costs only one check per graphic.
 /// </summary>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
-    /// <summary>A graphic can only join one of the most recent batches. Searching more of them would cost more time than it saves.</summary>
+    // A graphic can only join one of the last MaxSearchedBatches batches, because searching more would cost more time than it saves. If the glyph atlas changes
+    // while the batches are being built, they are built again, up to MaxAttempts times in total.
     private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
     private readonly List<Graphic> graphics = [];
@@ -23,7 +24,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     public Mesh? Mesh => mesh.Drawn;
 
-    /// <summary>All enabled graphics in the order of drawing. The last one is on top.</summary>
+    /// <summary>All enabled graphics in drawing order: the last one is on top.</summary>
     public IReadOnlyList<Graphic> Graphics
     {
         get
@@ -106,10 +107,11 @@ internal sealed class CanvasBatcher(Canvas canvas)
             if (graphic.HasText) graphic.MarkDirty();
     }
 
-    /// <summary>Detects graphics that move. Text that has just stopped moving is drawn once more, aligned to whole pixels.</summary>
+    /// <summary>Detects graphics that move. Text is only aligned to whole pixels while it doesn't move, so it is drawn again when it has stopped.</summary>
     private void DetectMovement()
     {
-        // Moving the whole canvas also increases the version of each graphic in it, but needs no new mesh. So the version of the canvas is subtracted first.
+        // Transform.Version also increases for each graphic when the whole canvas moves, but this needs no new mesh. So the version of the canvas is
+        // subtracted.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -153,13 +155,14 @@ internal sealed class CanvasBatcher(Canvas canvas)
     private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
         if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
-        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // lower left corner of the canvas, where a pixel begins
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // lower left corner of the canvas, aligned to screen pixels
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
     }
 
     /// <summary>
-    /// Returns a batch that a graphic can join, or a new one. A graphic can't join a batch if something that it has to cover is drawn after that batch.
+    /// Returns an existing batch that the graphic can join, or a new one. Later batches are drawn on top, so the graphic can't join a batch if it overlaps one
+    /// of the batches after it.
     /// </summary>
     private Batch FindBatch(Graphic graphic, Rect rect)
     {

@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>
 /// Base class of everything that a canvas draws within a rectangle. <see cref="Color"/> is the colour of the graphic itself. Controls show their state by
-/// fading <see cref="Tint"/>, which is multiplied by this colour.
+/// fading <see cref="Tint"/>. The graphic is drawn with the product of both colours.
 /// </summary>
 public abstract class Graphic : Component, ILayoutSource
 {
@@ -30,8 +30,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. When a graphic is copied, this value is copied after the colour. Otherwise it would always be true for the
-    /// copy, because copying the colour sets it.
+    /// True if content or code has set the colour. When a graphic is copied, copying the colour sets this value to true, so the original value is copied
+    /// afterwards.
     /// </summary>
     [Authored] private protected bool HasColor;
 
@@ -61,7 +61,7 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>True if pointers hit this graphic, and don't reach the ones behind it.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
-    /// <summary>Distance around the graphic in which touches still hit it, unless they hit a neighbour. Small children need this on small controls.</summary>
+    /// <summary>How far outside of the graphic touches still hit it, unless they hit a neighbour. Small children need this for small controls.</summary>
     [Authored] public virtual float TouchMargin { get; set; }
 
     public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" has no layout rectangle, which every Graphic needs.");
@@ -121,9 +121,7 @@ public abstract class Graphic : Component, ILayoutSource
     public abstract void BuildMesh(VertexList into);
 
     internal bool IsMeshStale { get; private set; } = true;
-    /// <summary>
-    /// True for text. The mesh of a text depends on the pixels per unit of the canvas, and is aligned to whole pixels while the text doesn't move.
-    /// </summary>
+    /// <summary>True for text, which is rebuilt when the number of pixels per canvas unit changes, and aligned to whole pixels while it doesn't move.</summary>
     internal virtual bool HasText => false;
 
     internal Box MeshBounds { get; private set; }

@@ -1,9 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Shows a sprite. A sprite with borders is sliced: only the parts between the borders are stretched or repeated, so that corners and stitches keep
-/// their size. Without a sprite, the rectangle is filled with the colour if one was set; otherwise the image is invisible, because its sprite may
-/// still be loading.
+/// Shows a sprite. A sprite with borders is sliced: only the parts between the borders are stretched or repeated, so that the corners and the stitching along
+/// the edges keep their size. Without a sprite, the rectangle is filled with the colour. But if no colour has been set either, the image is invisible, because
+/// its sprite may still be loading.
 /// </summary>
 public class Image : Graphic
 {
@@ -62,7 +62,7 @@ public class Image : Graphic
         return new LayoutSizes(0, (border == Vector4.Zero ? SizeWithoutMargin(sprite) : corners)[axis], -1);
     }
 
-    /// <summary>Returns the size of a sprite in units, without its margin.</summary>
+    /// <summary>Returns the size of a sprite without its margin, in canvas units.</summary>
     private static Vector2 SizeWithoutMargin(Sprite sprite) =>
         (sprite.Rect.Size - new Vector2(sprite.Margin.X + sprite.Margin.Z, sprite.Margin.Y + sprite.Margin.W)) / sprite.PixelsPerUnit;
 
@@ -101,7 +101,7 @@ public class Image : Graphic
     /// <summary>Builds nine parts: corners keep their size, edges and the middle fill the rest.</summary>
     private void BuildSliced(VertexList into, Rect rect, Sprite sprite, Texture texture)
     {
-        // If the rectangle is smaller than two opposite borders together, all borders shrink by the same factor.
+        // If two opposite borders together are larger than the rectangle, all borders shrink by the same factor.
         var border = sprite.Border / sprite.PixelsPerUnit;
         border *= Math.Min(1, Math.Min(rect.Width / Math.Max(1e-3f, border.X + border.Z), rect.Height / Math.Max(1e-3f, border.Y + border.W)));
         ReadOnlySpan<float> x = [rect.XMin, rect.XMin + border.X, rect.XMax - border.Z, rect.XMax];

@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// A rectangle whose position and size depend on its parent. The anchors mark a part of the parent, from 0 to 1 on each axis. When the parent is
-/// resized, the rectangle keeps its distances from the edges of this part. The position of the transform is that of the pivot.
+/// A rectangle whose position and size depend on its parent. The anchors define an area of the parent, from (0, 0) at its lower left corner to (1, 1) at its
+/// upper right one. When the parent is resized, the rectangle keeps its distances from the edges of this area. The position of the transform is that of the
+/// pivot.
 /// </summary>
 public class LayoutRect : Transform
 {
@@ -38,8 +39,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>
-    /// Distance of the pivot from the corresponding point of the area between the anchors. If the pivot is the centre of the rectangle, that is the centre of
-    /// this area.
+    /// Position of the pivot, measured from the corresponding point of the area between the anchors. If the pivot is the centre of the rectangle, for example,
+    /// it is measured from the centre of that area.
     /// </summary>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
@@ -144,7 +145,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>
-    /// Converts a screen position to the local space of a rectangle, by projecting it onto the rectangle's plane. Returns false if it misses the plane.
+    /// Converts a screen position to the local space of a rectangle. Returns false if the view ray through this position doesn't hit the plane of the
+    /// rectangle.
     /// </summary>
     /// <param name="camera">Null for an overlay canvas, where world units are pixels.</param>
     public static bool ScreenToLocal(LayoutRect rect, Vector2 screen, Camera? camera, out Vector2 local)

@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 public readonly record struct ScreenBounds(Vector2 Middle, float Size)
 {
-    /// <summary>Returns null if no camera shows the object, or if the object is behind the camera.</summary>
+    /// <summary>Returns the bounds of an object. Null if no camera shows the object, or if it is behind the camera.</summary>
     public static ScreenBounds? Of(SceneObject o)
     {
         var canvas = o.InParents<Canvas>()?.Root;

@@ -78,15 +78,15 @@ public abstract class Component : EngineObject
     /// parent was resized.
     /// </summary>
     protected internal virtual void OnRectChanged() { }
-    /// <summary>Called when the component is destroyed, unless it has never woken. Services can still be used.</summary>
+    /// <summary>Called when the component is destroyed, unless <see cref="OnWake"/> was never called. Services can still be used.</summary>
     protected internal virtual void OnDestroyed() { }
 
-    // Physics calls the following methods during a physics step, even on disabled components. They are called on the object with the collider, and also on the
-    // object with the Rigidbody that the collider belongs to. If a contact ends because something was disabled or deactivated, this is reported in the next
-    // physics step, and not immediately. If something is destroyed, the end of its contacts is reported just before that, while it can still be used.
+    // Physics calls the methods below during a physics step, even on disabled components. They are called on the object with the collider, and also on the
+    // object with the Rigidbody that the collider belongs to. If a contact ends because an object was disabled or deactivated, this is reported in the next
+    // physics step. If an object is destroyed, the end of its contacts is reported before that, so the object can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
-    /// <param name="other">The object with the Rigidbody that the other collider belongs to, or the object with the collider if it has no Rigidbody.</param>
+    /// <param name="other">The object with the Rigidbody that the other collider belongs to. Without a Rigidbody, the object with the collider itself.</param>
     /// <param name="velocity">The velocity of the other object relative to this one, in metres per second.</param>
     protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
     protected internal virtual void OnContactEnded(SceneObject other) { }
@@ -98,7 +98,7 @@ public abstract class Component : EngineObject
     protected internal virtual void OnTriggerEntered(Collider2D other) { }
     protected internal virtual void OnTriggerStayed(Collider2D other) { }
     protected internal virtual void OnTriggerExited(Collider2D other) { }
-    /// <summary>Called when a joint of this object has broken.</summary>
+    /// <summary>Called when a <see cref="Joint"/> on this object has broken. The joint is then disabled.</summary>
     /// <param name="force">The force that broke the joint, in newtons.</param>
     protected internal virtual void OnJointBroke(float force) { }
 
@@ -111,8 +111,8 @@ public abstract class Component : EngineObject
     // ---- Coroutines ----
 
     /// <summary>
-    /// Starts a coroutine, and runs its first step immediately. It stops early if the component is destroyed or the object deactivated. On an inactive object
-    /// it does not start at all. See <see cref="Wait"/> for what it can wait for.
+    /// Starts a coroutine, and runs its first step immediately. The coroutine stops early if the component is destroyed or its object is deactivated. On an
+    /// inactive object it does not start at all. See <see cref="Wait"/> for what a coroutine can wait for.
     /// </summary>
     public TaskHandle StartTask(IEnumerator steps)
     {

@@ -61,8 +61,8 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Marks an object that is left out, and everything below it, by storing each object as its own copy. <see cref="Redirect(EngineObject?)"/> then replaces
-    /// references to these objects by null, but keeps references to objects outside of the tree.
+    /// Marks an object and everything below it as left out of the copy, by setting <see cref="EngineObject.CopyInProgress"/> of each object to the object
+    /// itself. <see cref="Redirect(EngineObject?)"/> then replaces references to these objects by null, but keeps references to objects outside of the tree.
     /// </summary>
     private static void LeaveOut(SceneObject o)
     {

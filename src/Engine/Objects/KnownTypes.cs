@@ -58,7 +58,7 @@ public static class KnownTypes
     }
 
     /// <summary>
-    /// Returns the app's component type that can't be found by its short name, because the engine has a type with the same name. Null if there is none.
+    /// Returns the component type of the app that has the same short name as an engine type, and therefore can't be found by this name. Null if there is none.
     /// </summary>
     internal static Type? HiddenBy(Type found, string name)
     {
@@ -78,7 +78,7 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>The assemblies that contain the known types, from the engine up to the app.</summary>
+    /// <summary>The assemblies that contain the known types. The engine is the first one, and the app the last.</summary>
     public static Assembly[] Assemblies
     {
         get

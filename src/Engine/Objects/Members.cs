@@ -11,7 +11,7 @@ internal sealed class Member
 
     private readonly FieldInfo? field;
     private readonly PropertyInfo? property;
-    private bool? isSharedByCopies;                         // computed on first use, since types can refer to each other in circles
+    private bool? isSharedByCopies;                         // computed on first use, because types can refer to each other
 
     public string Name { get; }
     public Type Type { get; }
@@ -136,8 +136,8 @@ internal sealed class Members
 }
 
 /// <summary>
-/// A record whose stored form differs from the form that code works with. The authored fields are the stored form. <see cref="OnBeforeSerialize"/> updates
-/// these fields before they are written or copied. <see cref="OnAfterDeserialize"/> restores the record from them after they were read.
+/// An object that is stored in a different form than the one that code uses. <see cref="OnBeforeSerialize"/> updates the members with [Authored], before these
+/// are written or copied. <see cref="OnAfterDeserialize"/> restores the other members from them, after they were read or copied.
 /// </summary>
 public interface IAuthoredForm
 {
@@ -148,6 +148,6 @@ public interface IAuthoredForm
 /// <summary>A value that creates its own copy when the object that contains it is copied.</summary>
 internal interface ICopyable
 {
-    /// <param name="redirect">Returns the copy of an object in the copied tree, and any other object as it is.</param>
+    /// <param name="redirect">Replaces an object in the copied tree by its copy. Returns any other object unchanged.</param>
     object MakeCopy(Func<object?, object?> redirect);
 }

@@ -70,7 +70,7 @@ public static class Objects
 
     /// <summary>
     /// Copies a template, an object or an asset. "(Clone)" is appended to the name of a copied object. If a component is given, its whole object is copied, and
-    /// the component of the copy is returned. Members with [Authored] have the values of the original, all others have those of a new object. <c>OnWake</c> and
+    /// the component of the copy is returned. Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and
     /// <c>OnEnabled</c> of an active copy are called before this method returns.
     /// </summary>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
@@ -106,7 +106,7 @@ public static class Objects
 
     internal static void DestroyDue()
     {
-        // If OnDestroyed schedules further objects, these are appended to the list and destroyed in the same loop.
+        // OnDestroyed may schedule other objects for destruction. These are added to the end of the list, so this loop destroys them, too.
         int kept = 0;
         for (int i = 0; i < scheduled.Count; i++)
             if (!scheduled[i].End.HasPassed) scheduled[kept++] = scheduled[i];

@@ -3,8 +3,8 @@ namespace Engine;
 public enum LoadMode { Single, Additive }
 
 /// <summary>
-/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. If a scene is an
-/// optional parameter of a method, null stands for all scenes.
+/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. If a method has an
+/// optional scene parameter, null stands for all scenes.
 /// </summary>
 public sealed class Scene
 {
@@ -54,7 +54,10 @@ public sealed class Scene
     /// <summary>Reads the file immediately, and creates the objects at the start of the next frame. Single mode unloads all other scenes first.</summary>
     public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentResolver.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
-    /// <summary>Reads the file on another thread and creates the objects at the start of a later frame. A number is the build index of a scene.</summary>
+    /// <summary>
+    /// Reads the file on another thread, and creates the objects at the start of a later frame. If <paramref name="nameOrIndex"/> is a number, it is the build
+    /// index of the scene.
+    /// </summary>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentResolver.App, nameOrIndex, mode, activate);
 
     /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>
@@ -114,7 +117,7 @@ public sealed class Scene
         }
     }
 
-    /// <summary>Searches from the end, because the objects of a scene are destroyed in reverse order when it is unloaded.</summary>
+    /// <summary>Searches the list from its end, because the last object is destroyed first when a scene is unloaded.</summary>
     internal void RemoveRoot(SceneObject root)
     {
         for (int i = RootList.Count - 1; i >= 0; i--)
@@ -144,8 +147,8 @@ public sealed class Scene
     }
 
     /// <summary>
-    /// Destroys all objects. Some create a new object in OnDestroyed: a balloon, for example, creates the next balloon. These new objects are destroyed, too,
-    /// but what they create in turn doesn't wake, so it creates nothing more. Otherwise the scene would never be empty.
+    /// Destroys all objects. Some of them create a new object in OnDestroyed: a balloon, for example, creates the next balloon. The second loop destroys these
+    /// new objects, and keeps any further ones from waking, because an object that has never woken creates nothing. Otherwise the loop would never end.
     /// </summary>
     private void EndRoots()
     {

@@ -8,7 +8,7 @@ public sealed class SceneObject : EngineObject
     private readonly List<Component> components = new(2);
     private Scene? scene;
     private bool isEnding;
-private bool? isInUI;                                   // null while it is unknown
+private bool? isInUI;                                   // cached value; null if it has to be determined again
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -56,7 +56,8 @@ private bool? isInUI;                                   // null while it is unkn
     private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
     /// <summary>
-    /// An object on a canvas belongs to the UI if its canvas does. Some canvases don't: they are in the world, or contain a minigame that the UI covers.
+    /// Checks the canvas of this object or, if there is none, the layer of the object. Not every canvas is part of the UI: some are in the world, or contain a
+    /// minigame that the UI covers.
     /// </summary>
     private bool IsPartOfUI()
     {
@@ -73,7 +74,7 @@ private bool? isInUI;                                   // null while it is unkn
     /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also invalidates the cached values of the children.</summary>
     internal void InvalidateIsInUI()
     {
-        if (isInUI is null) return;                         // the children have no cached value either, because theirs depends on this one
+        if (isInUI is null) return;                         // the values of the children depend on this one, so they are not cached either
         isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }
@@ -105,7 +106,7 @@ private bool? isInUI;                                   // null while it is unkn
         IsAlwaysUnscaled |= component.Kind.IsAlwaysUnscaled;
     }
 
-    /// <summary>Throws an exception if there is no such component.</summary>
+    /// <summary>Returns a component of this type. Throws an exception if the object has none.</summary>
     public T Need<T>() where T : class => Get<T>() ?? throw new MissingComponentException(this, typeof(T));
 
     public T? Get<T>() where T : class
@@ -178,8 +179,8 @@ private bool? isInUI;                                   // null while it is unkn
     }
 
     /// <summary>
-    /// Calls a method by its name, for messages from outside and for events in animation clips. Only the first component with such a method is called, and it
-    /// receives the argument if it takes a string. Unknown names are ignored.
+    /// Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Only the first component with such a method is
+    /// called, and it receives the argument if it takes a string. Unknown names are ignored.
     /// </summary>
     public void Send(string method, string? argument = null)
     {
@@ -266,8 +267,8 @@ private bool? isInUI;                                   // null while it is unkn
     }
 
     /// <remarks>
-    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. If another entry is at the current index afterwards, it is
-    /// handled next. This may call a component twice, which does no harm. A loop ends if a callback activates or deactivates this object.
+    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. So the index only increases if the current entry is still in
+    /// its place. This may call a component twice, which does no harm. A loop ends early if a callback activates or deactivates this object.
     /// </remarks>
     internal void Apply()
     {
@@ -299,7 +300,7 @@ private bool? isInUI;                                   // null while it is unkn
 
     internal override void End()
     {
-        if (isEnding) return;                               // OnDisabled or OnDestroyed has destroyed this object again
+        if (isEnding) return;                               // OnDisabled or OnDestroyed may call this method again
         isEnding = true;
         // Disable all components before the first one is destroyed, so that they can still use each other.
         UpdateActiveState(false);

@@ -40,7 +40,7 @@ public class Transform : Component
         }
     }
 
-    /// <summary>In degrees. <see cref="Maths.FromEuler(Vector3)"/> defines the order of the rotations.</summary>
+    /// <summary>Rotation relative to the parent, in degrees. <see cref="Maths.FromEuler(Vector3)"/> defines in which order the axes are applied.</summary>
     [Authored] public Vector3 LocalEuler
     {
         get => rotation.ToEuler();
@@ -90,7 +90,7 @@ public class Transform : Component
     internal Vector3 GetVisualOffset(OffsetKind kind) => visualOffsets?[(int)kind] ?? default;
 
     /// <summary>
-    /// Sets how far from its position the object is drawn and touched, together with its children. Code that reads or writes the position is not affected.
+    /// Draws the object and its children at an offset from their position, where touches also hit them. Code that reads or writes the position is not affected.
     /// </summary>
     internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {
@@ -100,7 +100,7 @@ public class Transform : Component
         MarkMoved();
     }
 
-    /// <summary>The scale along the axes of the object. Only an approximation if a parent is rotated and has a different scale on each axis.</summary>
+    /// <summary>The scale in the world, along the axes of the object. Not exact if a parent is rotated and has a different scale on each axis.</summary>
     public Vector3 WorldScale
     {
         get
@@ -311,7 +311,6 @@ public class Transform : Component
         children.Add(child);
     }
 
-    /// <summary>Copies the position, rotation and scale relative to the parent.</summary>
     internal virtual void CopyLocalFrom(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
 
     internal override void End()

@@ -10,7 +10,7 @@ public sealed class CapsuleCollider : Collider
 
     [Authored] public Vector3 Center { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public float Radius { get; set { field = value; MarkShapeDirty(); } } = 0.5f;
-    /// <summary>From end to end, the round ends included.</summary>
+    /// <summary>Total length, including the round ends.</summary>
     [Authored] public float Height { get; set { field = value; MarkShapeDirty(); } } = 2;
     /// <summary>0 for x, 1 for y, 2 for z.</summary>
     [Authored] public int Axis { get; set { field = value; MarkShapeDirty(); } } = 1;

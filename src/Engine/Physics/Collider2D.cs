@@ -1,8 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// A flat shape for touch input, seen along the z axis: only x and y of its world position matter. Nothing pushes it.
-/// </summary>
+/// <summary>A flat shape for touch input. Only its x and y coordinates in the world matter, not its depth. Other objects never push it.</summary>
 public abstract class Collider2D : Component
 {
     private Vector2[] outline = [];

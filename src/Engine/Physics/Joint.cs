@@ -10,7 +10,7 @@ public sealed class Joint : Component
 {
     private BallSocket? constraint;
 
-    /// <summary>The position of the joint in the space of its object.</summary>
+    /// <summary>The point at which this object is connected, in its local space.</summary>
     [Authored] public Vector3 Anchor { get; set { field = value; Disconnect(); } }
     /// <summary>The other body. Null connects the joint to a fixed position in the world.</summary>
     [Authored] public Rigidbody? To { get; set { field = value; Disconnect(); } }

@@ -4,8 +4,8 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// The shape of a mesh or, if none is set, of the whole model on its object and below it. Normally, it can only be hit from the front of its triangles, and
-/// has no inside. A trigger or a falling object needs a convex shape, so it uses the convex hull of the mesh instead.
+/// A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children. Normally, it can only be hit from the
+/// front of its triangles, and has no inside. A trigger or a falling object needs a convex shape, so the convex hull is used instead.
 /// </summary>
 public sealed class MeshCollider : Collider
 {
@@ -14,7 +14,7 @@ public sealed class MeshCollider : Collider
     private ConvexShape? hull;
     private Vector3 hullScale;
 
-    /// <summary>Set this again after modifying the mesh itself, to update the collider.</summary>
+    /// <summary>After modifying the mesh itself, assign it again to update the collider.</summary>
     [Authored] public Mesh? Mesh
     {
         get;

@@ -12,7 +12,7 @@ public static class Physics
     /// <summary>All layers except "Ignore Raycast".</summary>
     public const int DefaultMask = ~(1 << 2);
 
-    private const int MaxSteps = 4;                         // per frame; after a long frame, the simulation skips time instead of catching up
+    private const int MaxSteps = 4;                         // maximum per frame; after a long frame, the simulation skips time instead of catching up
 
     private static readonly List<Collider> candidates = [];
     private static Hit[] hits = new Hit[32];
@@ -21,7 +21,7 @@ public static class Physics
 
     static Physics() => Statics.Resetting += Reset;
 
-    /// <summary>Whether queries find triggers, unless they specify it themselves.</summary>
+    /// <summary>Whether queries with <see cref="TriggerMode.Global"/> find triggers.</summary>
     public static bool HitTriggers { get; set; } = true;
     /// <summary>
     /// True if moved objects are updated before each query. Otherwise queries use the positions at the last step or call of <see cref="SyncTransforms"/>.
@@ -204,7 +204,7 @@ public static class Physics
     /// </summary>
     internal static void RunSteps()
     {
-        Array.Clear(hits);                                  // a static array, which would otherwise keep the objects of an unloaded stage in memory
+        Array.Clear(hits);                                  // otherwise this static array would keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
         int steps = (int)Math.Round(unsimulatedTime / Step);
         unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;

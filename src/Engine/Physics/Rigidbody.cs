@@ -26,7 +26,8 @@ public sealed class Rigidbody : Component
             Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);    // mesh colliders have to switch between triangles and a convex hull
+            // A mesh collider uses its triangles on a kinematic body, and its convex hull on any other.
+            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);
             Simulation.MarkMassDirty(body);
         }
     }

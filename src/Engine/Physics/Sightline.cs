@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The line from an eye to a point. Everything that is drawn can hide the point, even without a collider.</summary>
+/// <summary>The line of sight from an eye to a point. Everything that is drawn can hide the point, even without a collider.</summary>
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
     /// <summary>

@@ -82,8 +82,8 @@ public class Camera : Component
     }
 
     /// <summary>
-    /// Returns whether a layer that this camera has drawn stays visible at a screen position. It doesn't if a later camera clears the screen there without
-    /// drawing the same layer again.
+    /// Returns whether a layer that this camera has drawn stays visible at a screen position. The layer is hidden if a later camera clears the screen there
+    /// without drawing the same layer again.
     /// </summary>
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
@@ -114,10 +114,12 @@ public class Camera : Component
 
     public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
 
-    /// <summary>Returns the world position under a screen position, at the same depth in front of the camera as a reference position.</summary>
+    /// <summary>Projects a screen position into the world, to the same depth in front of the camera as a reference position.</summary>
     public Vector3 PointUnder(Vector2 screenPosition, Vector3 reference) => ScreenToWorld(new(screenPosition, WorldToScreen(reference).Z));
 
-    /// <summary>Returns the point under a screen position on the plane with this world z, or null if the view ray doesn't hit the plane.</summary>
+    /// <summary>
+    /// Returns the point where the view ray through a screen position hits the plane with this z coordinate in the world. Null if it misses the plane.
+    /// </summary>
     public Vector3? PointOnPlane(Vector2 screenPosition, float z) => ScreenRay(screenPosition) is var ray && ray.Intersects(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
 
     public Vector3 WorldToScreen(Vector3 p)
@@ -139,7 +141,7 @@ public class Camera : Component
         return Eye + Transform.DirectionToWorld(new((p.X * 2 - 1) * half * Aspect, (p.Y * 2 - 1) * half, p.Z));
     }
 
-    /// <summary>Returns how many pixels high an object of one world unit appears at a position.</summary>
+    /// <summary>Returns the size of one world unit at this position, in pixels.</summary>
     public float PixelsPerUnitAt(Vector3 position) => PixelRect.Height / (2 * Math.Max(1e-6f, HalfHeight(Math.Max(Near, WorldToViewport(position).Z))));
 
     /// <summary>Returns half of the visible height, in world units, at a distance from the camera.</summary>

@@ -3,8 +3,8 @@ namespace Engine;
 public record struct BoundingSphere(Vector3 Center, float Radius);
 
 /// <summary>
-/// Sorts spheres into bands by how far their surface is from a reference point. Band 0 ends at the first distance, and the last band begins after the last
-/// distance. The caller's array of spheres is not copied, so the caller can update the spheres at any time.
+/// Sorts spheres into bands by the distance of their surface from a reference point. Band 0 ends at the first of the given distances, and the last band begins
+/// at the last one. The caller's array of spheres is not copied, so the caller can update the spheres at any time.
 /// </summary>
 public sealed class CullingGroup : IDisposable
 {

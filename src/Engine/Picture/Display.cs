@@ -44,8 +44,7 @@ public sealed class Display
     internal Action<Vector2, FullScreenMode>? Resizing { get; set; }
 
     /// <summary>
-    /// Returns a screen position relative to the display that contains it, with the index of that display as z. The index is always 0, because there is only
-    /// one display.
+    /// Converts a screen position to a position on the display that contains it. Z is the index of this display. It is always 0, because there is only one.
     /// </summary>
     public static Vector3 Locate(Vector2 point) => new(point, 0);
 }

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Keeps a target visible to the camera on the same object. Where other objects hide the target, they become transparent and let touches through.
+/// Keeps a target visible to the camera on the same object. If other objects hide the target, these objects become transparent in front of it and let touches
+/// through.
 /// </summary>
 public sealed class KeepInSight : Component
 {
@@ -10,12 +11,12 @@ public sealed class KeepInSight : Component
     [Authored] public Transform? Target { get; set; }
     /// <summary>The point that must stay visible, in the target's local space.</summary>
     [Authored] public Vector3 Center { get; set; }
-    /// <summary>Radius of the hole, in metres.</summary>
+    /// <summary>Radius of the hole that is cut into objects in front of the target, in metres.</summary>
     [Authored] public float Radius { get; set; } = 1;
-    /// <summary>Layers that may be cut away. Leave out the ground.</summary>
+    /// <summary>Layers whose objects may be cut away. They should not include the ground.</summary>
     [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
 
-    /// <summary>The current cutout, or null without a target.</summary>
+    /// <summary>Determines what is currently cut away in front of the target. Null without a target.</summary>
     public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Layers) : null;
 
     /// <summary>Returns whether the object that was hit by a ray from the camera is cut away at the hit point.</summary>

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A point light without shadows. Illuminates nearby objects in addition to the <see cref="SceneLighting"/>. Only the lights nearest to the camera are
-/// rendered, up to <see cref="Quality.PixelLightCount"/>.
+/// A point light without shadows. Illuminates nearby objects in addition to the <see cref="SceneLighting"/>. If there are more lights than <see
+/// cref="Quality.PixelLightCount"/>, only those nearest to the camera are rendered.
 /// </summary>
 public sealed class Light : Component
 {

@@ -20,7 +20,7 @@ public class Material : Asset
 
     private Shader shader;
     private Value[] values;
-    private Dictionary<int, Value>? previousValues;         // set while another shader was used; restored if a later shader has the same property
+    private Dictionary<int, Value>? previousValues;         // values that were set for earlier shaders; used again if a later shader has the same property
     private SortedSet<string>? keywords;
     private int? queue;
 

@@ -12,8 +12,8 @@ public class Mesh : Asset
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
     public Color32[] Colors { get; set { field = value; Apply(); } } = [];
     /// <summary>
-    /// Texture coordinates. In the second set, models store the type of the surface, and which of the shader's dye colours it has. The fourth set contains
-    /// smoothed normals for outlines.
+    /// Texture coordinates. Models store other values in the second set: X is the type of the surface, and Y selects the dye colour of the shader, or 0 for
+    /// none. The fourth set contains smoothed normals for outlines.
     /// </summary>
     public Vector2[] Uv { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv2 { get; set { field = value; Apply(); } } = [];
@@ -21,7 +21,7 @@ public class Mesh : Asset
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
-    /// <summary>The same shape with fewer triangles, drawn while a character is small on the screen. Null if none was generated.</summary>
+    /// <summary>The same shape with fewer triangles, drawn when a character appears small on the screen. Null if none was generated.</summary>
     public Mesh? LowDetail { get; set; }
     /// <summary>An even simpler shape with the same outline, for drawing shadows.</summary>
     public Mesh? Silhouette { get; set; }
@@ -83,5 +83,5 @@ public class Mesh : Asset
     }
 }
 
-/// <summary>The name of a bone, and the matrix from mesh space to the bone's local space in the bind pose.</summary>
+/// <summary>A bone of a mesh. The matrix converts from mesh space to the bone's local space in the bind pose.</summary>
 public readonly record struct Bone(string Name, Matrix4x4 InverseBindMatrix);

@@ -7,7 +7,7 @@ using SharpGLTF.Validation;
 namespace Engine;
 
 /// <summary>
-/// Reads a .glb file as a tree of named nodes. Files are right-handed and the engine is left-handed, so x is mirrored on import. Models still face +z.
+/// Reads a .glb file as a tree of named nodes. These files are right-handed, but the engine is left-handed, so x is mirrored on import. Models face +z in both.
 /// </summary>
 internal static class ModelReader
 {
@@ -21,7 +21,7 @@ internal static class ModelReader
         public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
     }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
-    /// <param name="Image">Only used by models from other tools. The game's own models have vertex colours instead.</param>
+    /// <param name="Image">The texture of a model that was made with other tools. Null for the game's own models, which have vertex colours instead.</param>
     public readonly record struct Piece(Mesh Mesh, DecodedImage? Image = null);
 
     public static File Read(ContentFile from)
@@ -50,7 +50,7 @@ internal static class ModelReader
     {
         var root = new SceneObject(Path.GetFileName(from.Path), new Transform(), isTemplate: true);
         root.Attach(new Model { Clips = file.Clips });
-        // Each model has its own material, so that code which changes the material only affects this model, and not all others.
+        // Each model has its own material, so that changing the material of one model doesn't affect the others.
         var untexturedMaterial = new Material { Name = "Toy" };
         var texturedMaterials = new Dictionary<DecodedImage, Material>();
         var objects = new SceneObject[file.Nodes.Length];
@@ -106,8 +106,8 @@ internal static class ModelReader
         var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // A model without animations is worn by a character, and has to follow the bones of that character. So no objects are created for its own bones:
-        // otherwise it would follow those, which never move.
+        // A model without animations is worn by a character, and has to follow the bones of that character. So no objects are created for the bones in its own
+        // file. Otherwise the model would follow these, and they never move.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);
@@ -196,8 +196,8 @@ internal static class ModelReader
             result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
         return [result];
 
-        // Converts the colours of models from other tools, which store one colour for each material instead of vertex colours. Also flips their texture
-        // coordinates, which start at the top.
+        // Models from other tools store one colour for each material instead of vertex colours. Copies this colour to the vertices. Also flips the texture
+        // coordinates, which start at the top in these models.
         void UseMaterialColor(MeshPrimitive part, int count)
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;

@@ -16,7 +16,9 @@ public class Painter
     /// <summary>Draws copies of a mesh in the next frame, one for each position and rotation. They are visible to all cameras that draw layer 0.</summary>
     public virtual void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations) { }
 
-    /// <summary>Fills a render texture, or the screen if it is null, with another texture. A material can change how the texture is drawn.</summary>
+    /// <summary>
+    /// Draws a texture over the whole area of a render texture, or of the screen if <paramref name="to"/> is null. A material can change how it is drawn.
+    /// </summary>
     public virtual void Copy(Texture? from, RenderTexture? to, Material? material = null) { }
 
     /// <param name="distance">
@@ -25,7 +27,7 @@ public class Painter
     /// </param>
     public virtual void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1) { }
 
-    /// <summary>Copies the rendered pixels to a texture, and resizes it to match. If <paramref name="from"/> is null, copies the screen.</summary>
+    /// <summary>Copies the rendered pixels to a texture, which is resized to match. If <paramref name="from"/> is null, copies the screen.</summary>
     public virtual void Read(RenderTexture? from, Texture into) { }
 
     /// <summary>Saves the next complete frame as a PNG file in the persistent folder.</summary>
@@ -35,7 +37,7 @@ public class Painter
 /// <summary>Changes the image of the camera on the same object before it is displayed. Implemented by components.</summary>
 public interface ICameraFilter
 {
-    /// <param name="source">The image after the camera has drawn, including what earlier cameras have drawn there.</param>
+    /// <param name="source">The image after this camera has drawn. It includes what earlier cameras have drawn in the same area.</param>
     /// <param name="result">Copy a changed image here to display it. If nothing is copied, the image stays as it is.</param>
     void OnRendered(RenderTexture source, RenderTexture result);
 }

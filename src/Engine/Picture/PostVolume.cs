@@ -8,7 +8,9 @@ public sealed class PostProfile : SettingsAsset
     [Authored] public float Saturation { get; set; } = 1;
 }
 
-/// <summary>Applies post-processing settings everywhere or within a radius. If several volumes apply, the one with the highest priority is used.</summary>
+/// <summary>
+/// Applies post-processing settings to cameras, either everywhere or only within a radius. If several volumes apply, the one with the highest priority is used.
+/// </summary>
 public sealed class PostVolume : Component
 {
     private static readonly List<PostVolume> all = [];

@@ -48,10 +48,12 @@ public abstract class Renderer : Component
     /// <summary>Whether the vertices are already in world space.</summary>
     internal virtual bool IsInWorldSpace => false;
 
-    /// <summary>True if the object or one of its parents is marked as static. Its shadow is then stored, and only drawn again after a change.</summary>
+    /// <summary>True if the object or one of its parents is marked as static. Its shadow is then kept, and only drawn again after a change.</summary>
     internal virtual bool HasStaticShadow => isStatic;
 
-    /// <summary>True if nothing has changed for a while. Movement is only detected when <see cref="WorldBounds"/> is read.</summary>
+    /// <summary>
+    /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because only this detects whether the object has moved.
+    /// </summary>
     private protected bool IsAtRest => Clock.Time >= restTime;
 
     /// <summary>Bounds in world space. They have no size while the renderer is disabled.</summary>
@@ -195,6 +197,8 @@ public class MeshRenderer : Renderer
 
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
-    /// <summary>Also true for objects that haven't moved for a while, such as most props, even if the player could push them.</summary>
+    /// <summary>
+    /// Also true for objects that are not marked as static, but haven't moved for a while. That applies to most props, even if the player can push them.
+    /// </summary>
     internal override bool HasStaticShadow => base.HasStaticShadow || IsAtRest;
 }

@@ -11,7 +11,7 @@ public readonly record struct ShaderProperty(string Name, int Id, PropertyKind K
     public ShaderProperty(string name) : this(name, PropertyNames.GetId(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
 }
 
-/// <summary>The name and properties of a shader. The desktop host has the GPU code for each name.</summary>
+/// <summary>The name of a shader, and the properties that materials can set. The desktop host contains the GPU code.</summary>
 public sealed class Shader : Asset
 {
     private static readonly Dictionary<string, Shader> byName = [];
@@ -66,10 +66,10 @@ public sealed class Shader : Asset
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
-    /// <summary>Marks the area that an object covers. <see cref="OutlineFill"/> is not drawn there, so it is only visible around the object.</summary>
+    /// <summary>Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.</summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
-    /// <summary>Draws a texture that can flash white.</summary>
+    /// <summary>Draws a texture that can flash white. If "_WhiteRatio" is 1, it is completely white.</summary>
     public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));
 }

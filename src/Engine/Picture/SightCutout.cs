@@ -16,10 +16,10 @@ public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3 Center, float Radius, LayerMask Through)
 {
     private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole, because it would break them apart
-    private const float MinTargetDistance = 0.5f;           // metres; objects closer to the target than this are beside it, not in front of it
-    // A collider counts as a stem if its width in metres is below the first value, and its height divided by its width is above the second value.
+    private const float MinTargetDistance = 0.5f;           // metres; objects that are closer to the target are beside it, not in front of it
+    // A collider counts as a stem if it is narrower than MaxStemWidth, in metres, and its height divided by its width is above MinStemSlenderness.
     private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
-    // Metres. All parts of an object on a stem fade together, even if they are this far above or below the line of sight.
+    // Metres. All parts of an object on a stem fade together, including those that are up to this far above or below the line of sight.
     private const float StemVerticalMargin = 4;
 
     private static readonly List<MeshRenderer> renderers = [];
@@ -42,7 +42,7 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
 
     // ---- Objects with a hole ----
 
-    /// <summary>Returns whether the line of sight hits a box that is extended by the radius of the hole to all sides.</summary>
+    /// <summary>Returns whether the line of sight hits a box, after the box has been extended on all sides by the radius of the hole.</summary>
     /// <param name="verticalMargin">How far the box is extended upwards and downwards.</param>
     private bool IntersectsSightline(in Box bounds, float verticalMargin)
     {

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A mesh that is deformed by bones. The mesh contains the names of its bones. The bones are the objects with these names below the nearest parent that
-/// contains them. Manes and clothes are attached below a body, and follow the bones of this body. Without a body they keep their shape.
+/// A mesh that is deformed by bones. It contains the names of its bones, which are separate objects. They are searched for below this object, and then below
+/// each of its parents. So manes and clothes that are attached to a body follow the bones of this body. Without a body they keep their shape.
 /// </summary>
 public sealed class SkinnedRenderer : Renderer
 {
@@ -11,7 +11,7 @@ public sealed class SkinnedRenderer : Renderer
     private Rig? rig;
 
     [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>The object below which the bones are searched. If null, the parents of this object are tried one after the other.</summary>
+    /// <summary>The object that contains the bones. If null, they are searched for below this object, and then below each of its parents.</summary>
     [Authored] public Transform? Root { get; set; }
 
     public override Mesh? DrawnMesh => Mesh is { IsGone: false } mesh ? mesh : null;
@@ -67,7 +67,9 @@ internal sealed class Rig
         return true;
     }
 
-    /// <summary>Returns a matrix for each bone, from the bind pose to world space: three rows, to be multiplied with a point (x, y, z, 1).</summary>
+    /// <summary>
+    /// Returns a matrix for each bone, which converts from the bind pose to world space. It has three rows, to be multiplied with a point (x, y, z, 1).
+    /// </summary>
     public Vector4[] Pose(int frame)
     {
         if (frame == posedFrame) return pose;

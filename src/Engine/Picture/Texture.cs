@@ -30,7 +30,7 @@ public class Texture : Asset
     [Authored] public TextureWrap Wrap { get; set; }
     public int Version { get; private set; }
 
-    /// <summary>Row by row, beginning at the bottom. Call <see cref="Apply"/> after changing them.</summary>
+    /// <summary>The pixels row by row, beginning at the bottom. Call <see cref="Apply"/> after changing them.</summary>
     public Span<Color32> Pixels
     {
         get
@@ -103,7 +103,10 @@ public class Texture : Asset
 
     // ---- Image files ----
 
-    /// <summary>Loads a PNG, JPEG or WebP image and takes its size. Returns false if it is invalid; the texture is then one white pixel.</summary>
+    /// <summary>
+    /// Replaces the pixels by those of a PNG, JPEG or WebP image, and adapts the size. If the image is invalid, returns false, and the texture is one white
+    /// pixel.
+    /// </summary>
     public bool Decode(ReadOnlySpan<byte> file)
     {
         var read = DecodedImage.Read(file);

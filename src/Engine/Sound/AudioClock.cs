@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// The clock of the audio output: the seconds of sound that have been mixed. It advances in steps of 0.01 seconds and never runs backwards. While the window
-/// is hidden, it is paused together with the frame loop. Use it to schedule sounds that have to be in time with each other.
+/// The clock of the audio output. Its time is the length of the sound that has been mixed since the start, in seconds. It advances in steps of 0.01 seconds and
+/// never runs backwards. While the window is hidden, it is paused together with the frame loop. Use it to schedule sounds that have to be in time with each
+/// other.
 /// </summary>
 public static class AudioClock
 {

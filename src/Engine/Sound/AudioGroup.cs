@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>
 /// Audio sources that can be paused together, and share a volume. Each source also keeps its own settings. Sounds that are started while the group is paused
-/// are played from their beginning afterwards.
+/// begin when it is resumed.
 /// </summary>
 public sealed class AudioGroup
 {

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Plays a clip, and any number of one-shot sounds. After a pause, <see cref="Play()"/> continues at the same position. Otherwise it begins at the start of the
-/// clip, unless another position has been set. A disabled source is silent.
+/// Plays a clip, and any number of one-shot sounds. If the clip is paused, <see cref="Play()"/> continues at the same position. Otherwise it begins at the
+/// start of the clip, unless another position has been set. A disabled source is silent.
 /// </summary>
 public sealed class AudioSource : Component
 {
@@ -111,7 +111,9 @@ public sealed class AudioSource : Component
         AddSound(new Playback(clip, 0) { Volume = Math.Max(0, volume), MayBeDropped = true });
     }
 
-    /// <summary>Plays a sound with the volume, filters and pause of this source. Used for one-shots and for the sound of a video.</summary>
+    /// <summary>
+    /// Plays a sound with the volume and filters of this source. Pausing the source also pauses the sound. Used for one-shots and for the sound of a video.
+    /// </summary>
     internal void AddSound(Playback sound)
     {
         oneShots.Add(sound);
@@ -198,7 +200,7 @@ public sealed class AudioSource : Component
         return playback is not null || oneShots.Count > 0;
     }
 
-    /// <summary>Stops everything that plays a clip which is being unloaded.</summary>
+    /// <summary>Stops the clip and all one-shots that play the given clip, because it is being unloaded.</summary>
     internal void StopClip(AudioClip unloaded)
     {
         if (ReferenceEquals(playback?.Clip, unloaded)) EndClip();

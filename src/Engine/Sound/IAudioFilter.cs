@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A component that modifies sound. On an object with audio sources, it modifies the first of them. On the object of the listener, it modifies everything
-/// that is heard, unless this object also has a source.
+/// A component that modifies sound. On an object with audio sources, it modifies the sound of the first one. On the object of the <see cref="AudioListener"/>,
+/// it modifies all sounds, but only if this object has no audio source.
 /// </summary>
 public interface IAudioFilter
 {

@@ -19,7 +19,7 @@ public sealed class SoundFile
 
     private readonly ContentFile file;
     private readonly byte[] bytes;                          // content of the file, which is much smaller than the decoded samples
-    private Recording? decoded;                             // result of decoding the file while loading; null after Decode has returned it
+    private Recording? decoded;                             // set if the file was already decoded while loading; null after Decode has returned it
 
     public string Name => Path.GetFileName(file.Path);
     /// <summary>A silent recording with the format and length of the sound.</summary>

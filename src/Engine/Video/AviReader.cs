@@ -67,7 +67,7 @@ internal sealed class AviReader
                 break;
             case "strf" when chunk.Size >= 16:
                 Read(chunk.At);
-                // The sign of the height only defines the order of the rows.
+                // A negative height only means that the rows are in the opposite order.
                 if (streamKind == "vids") (Width, Height) = (Number(4), Math.Max(Number(8), -Number(8)));
                 if (streamKind != "auds") break;
                 if (head[0] != 1 || head[14] != 16 || head[2] is 0 or > 2 || Number(4) <= 0) throw new InvalidDataException("only uncompressed 16-bit sound is supported");

@@ -15,7 +15,9 @@ public sealed class VideoPlayer : Component
 {
     /// <summary>A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is false.</summary>
     private const double MaxDelay = 0.25;
-    /// <summary>Maximum difference between sound and picture, in seconds. A larger difference is noticeable, so they are then synchronized again.</summary>
+    /// <summary>
+    /// Maximum difference between sound and picture, in seconds. A larger one would be noticeable, so the sound is then moved to the time of the picture.
+    /// </summary>
     private const double MaxDrift = 0.1;
 
     private readonly VideoSound sound = new();
@@ -38,7 +40,9 @@ public sealed class VideoPlayer : Component
     [Authored] public bool Looping { get; set; }
     /// <summary>True if a late video drops frames to catch up, instead of showing all of them.</summary>
     [Authored] public bool SkipOnDrop { get; set; }
-    /// <summary>True if playback begins with the first frame, however long preparing takes. Otherwise the video skips the time that this has taken.</summary>
+    /// <summary>
+    /// True if playback always begins with the first frame. If false, the video skips the time that has passed since <see cref="Play"/> was called.
+    /// </summary>
     [Authored] public bool WaitForFirstFrame { get; set; } = true;
     /// <summary>True if <see cref="FrameReady"/> is raised for every frame, and not only for the first one.</summary>
     [Authored] public bool SendFrameReady { get; set; }
@@ -65,12 +69,15 @@ public sealed class VideoPlayer : Component
     public long Frame { get; private set; } = -1;
     /// <summary>In seconds. 0 if the video is played from a URL, because its length is unknown.</summary>
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
-    /// <summary>False if the video has no sound, or if its sound is over.</summary>
+    /// <summary>True while the sound is playing. It may end before the video does.</summary>
     public bool IsAudible => sound.IsPlaying;
-    /// <summary>The visible frame. The texture gets the size of the video with the first frame.</summary>
+    /// <summary>Contains the visible frame. The texture is resized to the size of the video when the first frame is shown.</summary>
     public Texture Texture { get; } = new();
 
-    /// <summary>The current position in seconds. It can also be set before playback begins. <see cref="SeekCompleted"/> is raised later in any case.</summary>
+    /// <summary>
+    /// The current position in seconds. Can also be set before playback begins. If the video is already prepared, <see cref="SeekCompleted"/> is raised when
+    /// the new position is visible.
+    /// </summary>
     public double Time
     {
         get => time;
@@ -110,7 +117,10 @@ public sealed class VideoPlayer : Component
     /// <summary>If this is 0, the video is silent. All other values have the same effect.</summary>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
-    /// <summary>Selects a track, and plays it through an audio source. Volume, mute, filters and pause of the source then also apply to the video.</summary>
+    /// <summary>
+    /// Selects a track, and plays it through an audio source. The volume, mute setting and filters of the source then also apply to the video, and pausing the
+    /// source pauses the sound of the video.
+    /// </summary>
     public void TrackTarget(int track, AudioSource? source)
     {
         bool hasNewTarget = sound.Target != source;
@@ -165,7 +175,7 @@ public sealed class VideoPlayer : Component
         });
     }
 
-    /// <summary>Starts the video, and prepares it first if necessary. Continues after a pause.</summary>
+    /// <summary>Starts the video, or continues it after a pause. Prepares it first if necessary.</summary>
     public void Play()
     {
         if (!IsActiveAndEnabled)
@@ -236,7 +246,7 @@ public sealed class VideoPlayer : Component
     private void Begin()
     {
         if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - playCallTime) * Speed;
-        // Playing a finished video again starts it at the beginning. But a video that was moved to its end while paused has to end when it is resumed.
+        // A finished video is played again from the beginning. But if the position was set to the end during a pause, the video ends when it is resumed.
         if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);
         isStartEventPending = !hasStarted || !IsPaused;
         hasStarted = IsPlaying = true;
@@ -301,7 +311,7 @@ public sealed class VideoPlayer : Component
         int due = (int)Math.Min(time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
         if (isSeekPending)
         {
-            // Seek only once. On a slow machine, the video has already moved on when the frame is decoded, so it would seek again and again.
+            // Seek only once. On a slow machine, another frame is already due when this one has been decoded, so the video would seek again and again.
             (isSeekPending, isSeeking) = (false, true);
             if (frameReader.Frame != due)
             {

@@ -12,7 +12,7 @@ internal sealed class VideoSound
     public AudioSource? Target { get; set; }
     public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
 
-    /// <summary>Also true while the audio source is paused. The picture then waits for the sound.</summary>
+    /// <summary>Also true while the audio source is paused, so that the picture waits for the sound.</summary>
     public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
     /// <summary>The current position of the sound in the video, in seconds.</summary>
     public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;

@@ -8,8 +8,8 @@ public sealed class DropdownOption
 }
 
 /// <summary>
-/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of the hidden template. The first toggle in the
-/// template is copied for each option, and the first text in the toggle shows the text of the option.
+/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of <see cref="Template"/>, which is hidden itself. The
+/// first toggle in the template is copied for each option, and the first text in this toggle shows the text of the option.
 /// </summary>
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {

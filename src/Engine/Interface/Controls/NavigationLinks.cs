@@ -7,7 +7,9 @@ public enum NavigationMode { None, Horizontal, Vertical, Automatic, Explicit }
 public sealed class NavigationLinks
 {
     [Authored] public NavigationMode Mode = NavigationMode.Automatic;
-    /// <summary>True if the selection continues on the opposite side after the last control in a direction.</summary>
+    /// <summary>
+    /// True if the selection wraps around: if there is no control in the direction of an arrow key, the farthest one on the opposite side is selected.
+    /// </summary>
     [Authored] public bool WrapAround;
     [Authored] public Selectable? Up;
     [Authored] public Selectable? Down;

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>What happens when content is moved beyond its end: it stays there, springs back, or is stopped at the end.</summary>
 public enum ScrollMovement { Unrestricted, Elastic, Clamped }
 
-/// <summary>Shows a part of larger content, which can be dragged or moved with the mouse wheel.</summary>
+/// <summary>Shows a part of its content, which can be larger than the visible area. The content can be dragged or moved with the mouse wheel.</summary>
 /// <remarks>Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.</remarks>
 public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
 {
@@ -81,7 +81,9 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         return (view.Position[axis] - content.Position[axis]) / hidden;
     }
 
-    /// <summary>Moves the content immediately along one axis (0 is x), and stops it. Content that fits into the viewport stays where it is.</summary>
+    /// <summary>
+    /// Moves the content immediately along one axis (0 is x), and ends any motion along this axis. Content that fits into the viewport stays where it is.
+    /// </summary>
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
@@ -103,7 +105,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private void MoveContent(Vector2 step)
     {
         if (step == Vector2.Zero) return;
-        // The step is in units of the viewport, but the anchored position is in units of the content's parent, which may have another scale.
+        // Convert the step from the units of the viewport to those of the content's parent, which may have another scale.
         var content = Content!;
         if (content.ParentRect is { } parent && parent != View)
         {
@@ -160,7 +162,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// If the content would be beyond its end after a step, returns the offset that moves it from there back to the end. Otherwise returns zero.
+    /// If a movement by <paramref name="step"/> would take the content beyond its end, returns the offset from there back to the end. Otherwise returns zero.
     /// </summary>
     private Vector2 Overshoot(Vector2 step)
     {

@@ -112,7 +112,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
-    /// <summary>Raised after the control has changed its look to show a state. Other components can then change their look, too.</summary>
+    /// <summary>Raised after the control has changed its look to show a state, so that other components can change their look, too.</summary>
     public event Action<SelectionState>? StateShown;
 
     protected void Show(bool instant = false)

@@ -87,8 +87,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. While it is on, toggles that register with the group later are switched off. So if code switches on a toggle
-    /// before all toggles are enabled, this toggle stays on, even if another one is on in the content.
+    /// The toggle that was switched on last. As long as it is on, any toggle that joins the group later is switched off. So a toggle that code switches on
+    /// early stays on, even if another one is on in the content.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

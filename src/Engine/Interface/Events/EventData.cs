@@ -41,12 +41,12 @@ public record struct RayResult(
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
 
-    /// <summary>Returns whether this UI element is in front of another object under the same pointer, and therefore receives the touch instead.</summary>
+    /// <summary>Returns whether this UI element is in front of another object at the same screen position, and therefore receives the touch instead.</summary>
     /// <param name="viewer">The camera that shows the other object. <paramref name="distance"/> is the distance of that object from the camera.</param>
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // A child of the other object only covers that object if the child belongs to a separate control. The label of a button, for example, doesn't cover it.
+        // The label of a button doesn't cover the button. A child only covers its parent if it is part of another control.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
@@ -80,9 +80,9 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     // ---- Objects involved ----
 
-    /// <summary>The innermost object under the pointer.</summary>
+    /// <summary>The object under the pointer. <see cref="Hovered"/> also contains its parents.</summary>
     public SceneObject? EnterObject { get; set; }
-    /// <summary>All objects that contain the pointer, from the innermost one outwards.</summary>
+    /// <summary>The object under the pointer and all its parents, beginning with the object itself.</summary>
     public List<SceneObject> Hovered { get; } = [];
     /// <summary>The object that has handled the press. It also receives the release.</summary>
     public SceneObject? PressObject { get; set; }

@@ -2,9 +2,9 @@ namespace Engine;
 
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. A drag ends with Drop and EndDrag. If the pressed object handles the drag
-/// itself, PointerUp and PointerClick follow. If a parent handles the drag, the pressed object receives PointerUp as soon as the drag begins, and no
-/// PointerClick.
+/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. At the end of a drag, Drop and EndDrag are sent. If the pressed object
+/// handles the drag itself, it then receives PointerUp and PointerClick. If a parent handles the drag, the pressed object receives PointerUp as soon as the
+/// drag begins, and no PointerClick.
 /// </remarks>
 public class InputModule : Component
 {
@@ -16,7 +16,7 @@ public class InputModule : Component
     private MoveEvent? move;
     private bool hasMouse;
 
-    /// <summary>How often the event of an arrow key is sent per second while the key is held. Repeating begins after <see cref="RepeatDelay"/>.</summary>
+    /// <summary>How many move events per second are sent while an arrow key is held. The first repetition follows after <see cref="RepeatDelay"/>.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
     [Authored] public float RepeatDelay { get; set; } = 0.5f;
 
@@ -55,7 +55,7 @@ public class InputModule : Component
     private void ProcessTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        // Ignore a touch that has begun on an object in front of the UI, or that was cancelled.
+        // Ignore a touch that was cancelled, or that began on an object in front of the UI.
         if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
@@ -149,7 +149,7 @@ public class InputModule : Component
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
         (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapSeries.Count);
 
-        // Pressing anything else deselects the selected object. A control selects itself when it handles the press.
+        // Deselect the selected object if something else is pressed. A control selects itself when it handles the press.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
         var pressHandler = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
         var dragHandler = Events.HandlerAbove(under, EventKind.Drag);
@@ -185,7 +185,7 @@ public class InputModule : Component
         if (isCanceled)
         {
             e.EligibleForClick = false;
-            // Send the exit events first, because some controls treat a release as a tap if the pointer is still inside.
+            // After a cancelled press, send the exit events before PointerUp, because some controls treat a release as a tap if the pointer is still inside.
             Hover(e, null);
         }
         if (e.Dragging)

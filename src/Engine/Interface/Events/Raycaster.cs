@@ -19,7 +19,7 @@ public abstract class Raycaster : Component
     protected internal override void OnDisabled() => enabled.Remove(this);
 }
 
-/// <summary>Finds the graphics of the canvas on the same object.</summary>
+/// <summary>Finds the graphics of a canvas that are under the pointer. Has to be on the same object as the canvas.</summary>
 public class CanvasRaycaster : Raycaster
 {
     internal Canvas? Canvas => Object.Get<Canvas>();
@@ -42,7 +42,7 @@ public class CanvasRaycaster : Raycaster
 
     private static bool IsHit(Graphic graphic, Vector3 position) => CanBeHit(graphic) && graphic.IsHit(graphic.Transform.ToLocal(position).XY()) && IsUnobstructed(graphic, position);
 
-    /// <summary>Returns whether a position is within the touch margin of a graphic, and not on a neighbour that can be touched itself.</summary>
+    /// <summary>Returns whether a position is within the touch margin of a graphic, and not on a neighbouring graphic that takes precedence.</summary>
     private static bool IsHitByMargin(Graphic graphic, Vector3 position, IReadOnlyList<Graphic> all)
     {
         if (graphic.TouchMargin <= 0 || !CanBeHit(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY()) || !IsUnobstructed(graphic, position)) return false;
@@ -77,7 +77,7 @@ public class CanvasRaycaster : Raycaster
     }
 }
 
-/// <summary>Finds objects with colliders, as seen by the camera on the same object or by the main camera.</summary>
+/// <summary>Finds objects with colliders under the pointer. The rays start at the camera on the same object or, if there is none, at the main camera.</summary>
 public class ColliderRaycaster : Raycaster
 {
     private readonly Hit[] hits = new Hit[32];

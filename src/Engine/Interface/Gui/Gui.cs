@@ -122,8 +122,8 @@ public static class Gui
     public static void EndVertical() => areas.Pop();
 
     /// <summary>
-    /// Begins a scroll view at a scroll position, and returns the new position after the mouse wheel and drags have changed it. Pass infinity to scroll to the
-    /// end.
+    /// Begins a scroll view. <paramref name="position"/> is its scroll position, or infinity to scroll to the end. Returns the new position if the player has
+    /// scrolled with the mouse wheel or by dragging, and otherwise the same one.
     /// </summary>
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {

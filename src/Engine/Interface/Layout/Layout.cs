@@ -9,7 +9,7 @@ public readonly record struct LayoutSizes(float Min, float Preferred, float Flex
     public static readonly LayoutSizes Unset = new(-1, -1, -1);
 }
 
-/// <summary>A component that computes how much space its rectangle needs: an image, a text, a layout group, or an element with fixed values.</summary>
+/// <summary>A component that computes how much space its rectangle needs, such as an image, a text, a layout group or a <see cref="LayoutElement"/>.</summary>
 public interface ILayoutSource
 {
     /// <summary>All widths are calculated before the heights, because a height can depend on the width. Children are calculated before their parents.</summary>

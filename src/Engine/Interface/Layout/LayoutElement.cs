@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Sets how much space its rectangle requests in a layout group. A value below 0 is not set: the image, text or group on the same object then determines
-/// this size.
+/// Defines how much space its rectangle requests in a layout group. If a value is below 0, the image, text or group on the same object determines this size
+/// instead.
 /// </summary>
 public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
 {
@@ -16,7 +16,7 @@ public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
     [Authored] public virtual float FlexibleHeight { get => flexible.Y; set => Change(ref flexible.Y, value); }
     [Authored] public virtual int LayoutPriority { get; set; } = 1;
 
-    /// <summary>True if the layout group around it neither moves the element nor reserves space for it.</summary>
+    /// <summary>True if the surrounding layout group neither moves this element nor reserves space for it.</summary>
     [Authored] public virtual bool IgnoresLayout
     {
         get;

@@ -97,7 +97,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
-    /// <summary>Updates the layout only after a change of the size. If the rectangle has only moved, the children have moved with it.</summary>
+    /// <summary>Only updates the layout if the size has changed. If the rectangle has only moved, the children have moved with it.</summary>
     protected internal override void OnRectChanged()
     {
         if (Transform is not LayoutRect rect || rect.Size == lastSize) return;

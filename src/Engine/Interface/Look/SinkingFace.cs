@@ -1,9 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Makes the face of a control sink into its seat while the control is pressed. While the control is disabled, the face looks like undyed wool. The face shows
-/// the sprite "Sprites/Interface/SHAPE/DYE", and the seat shows "Sprites/Interface/SHAPESeat/DYE". SHAPE and DYE stand for the values of <see cref="Shape"/>
-/// and <see cref="Dye"/>.
+/// Lets a control sink when it is pressed. The control consists of two images: the face moves down, and the seat around it stays in place. While the control is
+/// disabled, both have the colour of undyed wool. The face shows the sprite "Sprites/Interface/SHAPE/DYE", and the seat shows
+/// "Sprites/Interface/SHAPESeat/DYE". SHAPE and DYE stand for the values of <see cref="Shape"/> and <see cref="Dye"/>.
 /// </summary>
 public class SinkingFace : Component
 {

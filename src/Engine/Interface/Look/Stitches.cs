@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Draws a running stitch along the edge of its rectangle. The stitches are spaced evenly, so that none is cut off at any size.</summary>
 public class Stitches : Graphic
 {
-    private const float StitchDistance = 17;                // from one stitch to the next, before it is adjusted to the length of the edge
+    private const float StitchDistance = 17;                // distance between two stitches, before it is adjusted to the length of the edge
 
     [Authored] public virtual Sprite? Dash { get; set => Change(ref field, value); }
     /// <summary>Distance of the stitches from the edge of the rectangle.</summary>
@@ -52,7 +52,7 @@ public class Stitches : Graphic
         {
             var side = straight;
             Vector2 forwards = Vector2.UnitX, outwards = Vector2.UnitY;
-            distance += side.X + arc / 2 + side.Y;                          // start a quarter of the outline after the middle of the upper left corner
+            distance += side.X + arc / 2 + side.Y;                          // distance 0 is a quarter of the outline after the middle of the upper left corner
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
                 float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;

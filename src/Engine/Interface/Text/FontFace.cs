@@ -5,9 +5,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>
-/// One face of a font, such as its bold one. Its measurements are in em, so that a text is shaped only once for all font sizes.
-/// </summary>
+/// <summary>A face of a font, such as the bold one. Its measurements are in em, so a text has to be shaped only once for all font sizes.</summary>
 internal sealed class FontFace
 {
     private const float Slope = 0.2f, Thickening = 0.045f;

@@ -126,7 +126,7 @@ internal sealed class GlyphAtlas
         var to = Texture.Pixels;
         for (int row = 0; row < height; row++)
         {
-            // Textures start at the lower left corner, but the bitmap starts at the upper left one.
+            // The first row of a texture is the lowest one, but the first row of the bitmap is the highest one.
             var line = to.Slice((shelf.Y + height - 1 - row) * Side + x, width);
             for (int i = 0; i < width; i++) line[i] = hasColors ? Unpremultiply(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
         }

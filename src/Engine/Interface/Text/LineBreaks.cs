@@ -44,7 +44,8 @@ public static unsafe class LineBreaks
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
     /// <summary>
-    /// Finds Thai words with the ICU library, which is usually installed because .NET needs it, too. The names of its functions contain its version number.
+    /// Finds Thai words with the ICU library, which is usually installed because .NET needs it, too. The names of its functions contain the version number of
+    /// the library, so each version is tried.
     /// </summary>
     private static class ThaiWords
     {

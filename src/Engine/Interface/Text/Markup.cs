@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>The style of a part of a rich text. Without a color, the part has the colour of the whole text.</summary>
+/// <summary>The style of a part of a rich text. If the colour is null, the part has the colour of the whole text.</summary>
 internal readonly record struct Mark(FontStyle Style, Color32? Color);
 
 /// <summary>

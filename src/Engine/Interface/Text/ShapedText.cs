@@ -13,7 +13,7 @@ internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, fl
 internal readonly record struct TextLine(int FirstGlyph, int EndGlyph, int FirstCharacter, float Width);
 
 /// <summary>
-/// A text that was converted to glyphs. This is the slow part of displaying a text, and the result is the same for all font sizes and widths, so it is
+/// A text that was converted to glyphs. The conversion is the slow part of displaying a text. Its result is the same for all font sizes and widths, so it is
 /// cached.
 /// </summary>
 internal sealed class ShapedText

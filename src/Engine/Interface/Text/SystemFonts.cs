@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>Finds fonts of the operating system for characters that the game's font lacks.</summary>
 internal static class SystemFonts
 {
-    private const int MaxWeightDifference = 100;             // a font that is lighter than the surrounding text by more than this is thickened
+    private const int MaxWeightDifference = 100;             // a font is thickened if its weight is lower than that of the surrounding text by more than this
 
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
@@ -27,13 +27,15 @@ internal static class SystemFonts
         }
     } = "en";
 
-    /// <summary>Changes with the language. Fonts that were found before are then out of date, because languages write some characters differently.</summary>
+    /// <summary>
+    /// Changes with the language. Fonts that were found before are then out of date, because some characters look different in each language.
+    /// </summary>
     public static int Version { get; private set; }
 
     /// <param name="weight">The weight of the surrounding text: 400 is regular, 700 is bold.</param>
     public static FontFace? Find(int codepoint, int weight, FontStyle style)
     {
-        // Querying the system takes 0.4 ms. Most characters are in the font that was found last for their script.
+        // Querying the system takes 0.4 ms. So first try the last font that was found for the same script, because it has most of the characters.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
         if (byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
         if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
@@ -46,7 +48,8 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Thicken a font that is visibly lighter than the text beside it: few fonts have a face heavier than bold, and some systems have only regular ones.
+        // Thicken a font that is visibly lighter than the text beside it. This is common: few fonts have a face heavier than bold, and some systems have no
+        // bold ones.
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
@@ -55,7 +58,8 @@ internal static class SystemFonts
     }
 
     /// <summary>
-    /// Returns the language code for a font search. "zh-Hans" would find a font with Japanese forms, and only "und-Zsye" finds emoji in colour.
+    /// Returns the language code for a font search. For Chinese it contains a region, because "zh-Hans" would find a font with the Japanese forms of the
+    /// characters. Emoji need "und-Zsye", which is the only code that finds them in colour.
     /// </summary>
     private static string LanguageTag(int codepoint) =>
         codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"

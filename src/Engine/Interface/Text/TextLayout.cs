@@ -110,7 +110,9 @@ public sealed class TextLayout
 
     // ---- Drawing ----
 
-    /// <summary>Adds a quad for each glyph. If the pivot is aligned to the pixels of the screen, so are all quads, which keeps small text sharp.</summary>
+    /// <summary>
+    /// Adds a quad for each glyph. If the pivot is aligned to the pixels of the screen, the quads are aligned, too, which keeps small text sharp.
+    /// </summary>
     public void Build(VertexList into)
     {
         if (shaped is null) return;

@@ -78,7 +78,7 @@ public class TextMesh : Renderer
         for (int i = 0; i < vertices.Length; i++) (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
         (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (positions, colors, uv, glyphs.Triangles.ToArray());
 
-        // The bounds include spaces and the margins of characters, and not only what is visible, so that the widths of several texts can be added up.
+        // The bounds include spaces and the margins of characters, so that the width of a line that consists of several texts is the sum of their widths.
         var size = layout.FullSize * unit;
         mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)

@@ -15,7 +15,7 @@ public static class Alignments
     public static Vector2 ToFactors(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
 }
 
-/// <summary>The text settings that content can define, either for a single text or for all texts of a pool.</summary>
+/// <summary>The text settings that content can define, either for a single text or for all texts that a pool creates.</summary>
 [Known]
 public sealed class FontData
 {
@@ -54,7 +54,7 @@ public record struct TextSettings()
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;
-    /// <summary>Aligns the text in a rectangle that is as large as the text, instead of one with the size <see cref="Extents"/>.</summary>
+    /// <summary>If true, the text is aligned in a rectangle of its own size. If false, the rectangle has the size <see cref="Extents"/>.</summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;
     public VerticalOverflow VerticalOverflow;

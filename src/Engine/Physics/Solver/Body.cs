@@ -10,14 +10,14 @@ namespace Engine;
 /// </summary>
 internal sealed class Body
 {
-    // Metres per second. If code moves an object faster than the first speed, this counts as a jump to a new position, which doesn't push other objects. An
-    // object that is slower than the second speed doesn't bounce.
+    // Metres per second. If code moves an object faster than MaxPushSpeed, this counts as a jump to a new position, which doesn't push other objects. Objects
+    // that are slower than MinBounceSpeed don't bounce.
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
-    // Metres and seconds. A body is stuck if it has kept moving for this time, but never farther than this distance.
+    // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
 
     private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
-    private Vector3 lastPosition, targetPosition;           // centre of mass after the last step, and at the position that code has set
+    private Vector3 lastPosition, targetPosition;           // positions of the centre of mass: after the last step, and where code has moved it
     private int transformVersion = -1;                      // version of the transform that was last passed to the solver
     private Vector3 progressPosition;
     private double progressTime, lastMotionTime;
@@ -58,7 +58,8 @@ internal sealed class Body
         // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
-        // A short time: a stage loads hundreds of objects. Nearly all of them are at rest from the start, and should soon cost no time.
+        // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of objects, and nearly all of them are at rest
+        // from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();
@@ -70,7 +71,7 @@ internal sealed class Body
     public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation) =>
         (Transform.DirectionToLocal(worldPosition - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
 
-    /// <summary>Adds a collider, or updates its shape.</summary>
+    /// <summary>Updates the shape of a collider. If the collider belongs to another body or to none, it is moved to this one.</summary>
     public void AddOrUpdateShape(Collider collider)
     {
         var shape = collider.UpdateShape(this);

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Tracks which colliders touch or overlap, and notifies their components when this begins, continues and ends. The solver only reports contacts in which
+/// Tracks which colliders touch or overlap, and notifies their components when a contact begins, continues and ends. The solver only reports contacts in which
 /// an object is pushed. This class also finds all others, for example between a walking character and an item that doesn't move.
 /// </summary>
 internal abstract class ContactTracker<T> where T : Component

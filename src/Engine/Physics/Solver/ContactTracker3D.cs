@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>Tracks contacts between solid colliders, and which colliders are in a trigger.</summary>
 internal sealed class ContactTracker3D : ContactTracker<Collider>
 {
-    // Metres. A contact begins at the first gap and ends at the second one, which is larger because objects at rest tremble.
+    // Metres. A contact begins when the gap is at most MaxTouchGap, and ends above MinSeparation, which is larger because objects at rest tremble.
     private const float MaxTouchGap = 0.002f, MinSeparation = 0.02f;
 
     protected override bool HasShape(Collider collider) => collider.Shape is not null;
@@ -24,7 +24,7 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
     public static float Gap(IShape a, IShape b)
     {
         if (a is not ConvexShape) (a, b) = (b, a);
-        // Two ground meshes count as far apart, because neither of them can move into the other.
+        // The gap between two ground meshes is not measured, because neither of them can move into the other.
         return a is ConvexShape convexShape ? b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position) : float.MaxValue;
     }
 

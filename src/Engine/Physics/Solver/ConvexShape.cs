@@ -4,7 +4,7 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>The shape of a collider in the solver.</summary>
+/// <summary>The shape of a collider in the solver: a <see cref="ConvexShape"/>, or a <see cref="Surface"/> for a ground mesh.</summary>
 internal interface IShape
 {
     Collider Collider { get; }
@@ -21,7 +21,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
 {
     /// <summary>In metres. Flat shapes get this thickness, because the solver does not support them.</summary>
     public const float MinThickness = 0.001f;
-    /// <summary>Smaller differences are rounding errors.</summary>
+    /// <summary>Differences below this value are rounding errors.</summary>
     public const float Epsilon = 1e-4f;
 
     private Vector3 localPosition;
@@ -73,7 +73,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     {
         var from = ray.Origin - center;
         float towards = -Vector3.Dot(from, ray.Direction);
-        var nearest = from + ray.Direction * towards;       // more precise for a distant ray than a formula with the difference of two large squares
+        var nearest = from + ray.Direction * towards;       // the usual formula subtracts two large squares if the ray starts far away, which is less precise
         float inside = radius * radius - nearest.LengthSquared();
         distance = inside < 0 ? -1 : towards - MathF.Sqrt(inside);
         return distance >= 0 && inside >= 0;

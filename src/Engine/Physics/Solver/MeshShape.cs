@@ -15,7 +15,9 @@ internal sealed class MeshShape
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
     public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
-    /// <summary>The outermost points in many directions. They approximate the convex hull with far fewer points than the model has.</summary>
+    /// <summary>
+    /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far fewer points than the model has.
+    /// </summary>
     public Vector3[] Hull => field ??= FindHull();
 
     private MeshShape((Mesh, int, Matrix4x4)[] parts)

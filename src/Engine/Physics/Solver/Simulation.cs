@@ -20,7 +20,7 @@ internal static class Simulation
 
     /// <summary>
     /// The solver's world, created for the first collider. By default, the solver handles contacts in an order that differs between processes. The
-    /// deterministic mode makes each session with the same input identical.
+    /// deterministic mode prevents this, so that two sessions with the same input are identical.
     /// </summary>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
@@ -138,7 +138,7 @@ internal static class Simulation
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
-        World.Step(seconds, multiThread: false);            // a single thread is faster, because waking others takes longer than the step
+        World.Step(seconds, multiThread: false);            // a single thread is faster, because waking other threads takes longer than the step
 
         foreach (var body in bodiesMovedByCode) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)
@@ -187,7 +187,8 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // The surface registers its contacts itself. It doesn't have to do that for a body that is asleep on it, because this body keeps its contacts.
+            // Surfaces register their contacts themselves, so the solver doesn't have to find them. This isn't necessary for a body that is asleep on a static
+            // surface, because the solver keeps the contacts of such a body.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }

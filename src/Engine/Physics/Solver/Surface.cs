@@ -6,15 +6,15 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// Ground made of triangles, which are hit only from their front. For the solver the whole mesh is one shape: a town has too many triangles to add each of
-/// them as a shape of its own.
+/// Ground made of triangles, which can only be hit from the front. For the solver, the whole mesh is a single shape, because a town has too many triangles to
+/// add each of them as a separate shape.
 /// </summary>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    // A contact is flat if the dot product of its direction and the triangle's normal is below the first value. The second value is the distance in metres by
-    // which bodies may sink in or float.
+    // A contact counts as flat if the dot product of its direction and the triangle's normal is below MaxFlatDot. Tolerance is the distance in metres by which
+    // bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
-    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper has come from below and passes through
+    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle has come from below, and passes through
 
     private static readonly List<int> found = [];
 
@@ -22,7 +22,7 @@ internal sealed class Surface : RigidBodyShape, IShape
     private readonly ulong firstId;                         // ID of the first triangle; each triangle needs an ID for its own contacts
     private Matrix4x4 toWorld, toLocal;
     private bool isMirrored;
-    private float scale;                                    // 0 if it differs between the axes
+    private float scale;                                    // scale of all three axes, or 0 if it differs between them
 
     public Collider Collider { get; }
 
@@ -126,8 +126,9 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point. The only exception is a point that is below the surface but beside the triangle, which may be a
-                // single paving stone. A ball is always supported at its lowest point. Otherwise it would roll aside when it lands.
+                // Support the object at its lowest point. The only exception is a point below the surface that is not directly below this triangle, because the
+                // triangle may belong to a single paving stone. But a ball is always supported at its lowest point. Otherwise it would roll aside when it
+                // lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

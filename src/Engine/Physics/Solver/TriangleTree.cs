@@ -10,7 +10,7 @@ internal sealed class TriangleTree
     private struct Node
     {
         public Vector3 Min, Max;
-        public int First, Count;                            // range of triangles; with more than LeafSize, the node has two children at Left and Left + 1
+        public int First, Count;                            // range of triangles; with more than LeafSize, the node has two children, at Left and Left + 1
         public int Left;
     }
 
@@ -114,7 +114,7 @@ internal sealed class TriangleTree
             min.X <= otherMax.X && otherMin.X <= max.X && min.Y <= otherMax.Y && otherMin.Y <= max.Y && min.Z <= otherMax.Z && otherMin.Z <= max.Z;
     }
 
-    /// <summary>Finds the first triangle that a ray hits from the front. The distance is a multiple of the direction, which may have any length.</summary>
+    /// <summary>Finds the first triangle that a ray hits from the front. The direction may have any length, and the distance is a multiple of it.</summary>
     public bool Intersects(Vector3 from, Vector3 direction, out float distance, out int triangle)
     {
         distance = float.MaxValue;
@@ -142,7 +142,7 @@ internal sealed class TriangleTree
 
         static bool Passes(in Node node, Vector3 from, Vector3 inverse, float max)
         {
-            // For a flat box and a ray along an axis, 0 * infinity results in NaN. This axis is then ignored.
+            // If the box is flat and the ray runs within its plane, 0 * infinity results in NaN. The ray is then not limited along this axis.
             float enter = 0, leave = max;
             for (int i = 0; i < 3; i++)
             {
@@ -172,7 +172,7 @@ internal sealed class TriangleTree
             {
                 int second = Squared(all[node.Left]) <= Squared(all[node.Left + 1]) ? 1 : 0;
                 stack[stackSize++] = node.Left + second;
-                stack[stackSize++] = node.Left + 1 - second;    // the nearer child, which is searched first
+                stack[stackSize++] = node.Left + 1 - second;    // the nearer child, which is searched first because it was added last
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++) nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
@@ -203,7 +203,7 @@ internal sealed class TriangleTree
         distance = 0;
         float towards = Vector3.Dot(u, across);
         if (towards <= 0) return false;                     // the ray is parallel to the triangle, or comes from behind
-        float tolerance = 1e-5f * towards;                  // a ray through an edge must hit one of the two triangles that share it
+        float tolerance = 1e-5f * towards;                  // so that a ray through an edge can't miss both triangles that share it
         var start = from - a;
         var aside = Vector3.Cross(start, u);
         float alongU = Vector3.Dot(start, across), alongV = Vector3.Dot(direction, aside);

@@ -128,7 +128,7 @@ public sealed class TrailRenderer : LineRenderer
         while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
         path.RemoveRange(0, expiredCount);
         if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
-        // Until the object has moved far enough for the next stored point, the line ends at the current position of the object.
+        // While the object is between two stored points, the line ends at its current position.
         bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;
         PointCount = path.Count + (hasMoved ? 1 : 0);
         for (int i = 0; i < path.Count; i++) SetPoint(i, path[i].Point);

@@ -4,7 +4,7 @@ namespace Engine;
 
 public enum EmissionShape { Point, Sphere, Box, Circle, Cone }
 
-/// <summary>Particles that are emitted together, some seconds after the start of the effect.</summary>
+/// <summary>A number of particles that are emitted at the same time, some seconds after the start of the effect.</summary>
 public record struct ParticleBurst
 {
     [Authored] public float Time;
@@ -31,7 +31,7 @@ public sealed class ParticleSystem : Renderer
     private float emissionRemainder;                        // fraction of a particle that is carried over to the next frame
     private bool isEmitting;
     private int builtFrame = -1;
-    private int playFrame;                                  // frame of the last call of Play
+    private int playFrame;                                  // frame in which Play was called last
     private uint seed;
     private Vector3 lastPosition;
 
@@ -59,7 +59,7 @@ public sealed class ParticleSystem : Renderer
     [Authored] public EmissionShape Shape { get; set; } = EmissionShape.Cone;
     [Authored] public Vector3 ShapePosition { get; set; }
     [Authored] public Vector3 ShapeScale { get; set; } = Vector3.One;
-    /// <summary>Angle between the axis and the side of the cone, in degrees. The axis is the object's z axis.</summary>
+    /// <summary>The angle between the side and the axis of <see cref="EmissionShape.Cone"/>, in degrees. The cone opens along the object's z axis.</summary>
     [Authored] public float ShapeAngle { get; set; } = 25;
 
     /// <summary>Whether existing particles move with the object.</summary>
@@ -85,7 +85,9 @@ public sealed class ParticleSystem : Renderer
     [Authored] public Vector3 Force { get; set; }
     /// <summary>The fraction of its speed that a particle loses per second.</summary>
     [Authored] public float Drag { get; set; }
-    /// <summary>Factor for the size. The curve covers the lifetime, from 0 to 1.</summary>
+    /// <summary>
+    /// The size of a particle is multiplied by the value of this curve. The particle is emitted at time 0 of the curve, and disappears at time 1.
+    /// </summary>
     [Authored] public Curve? SizeOverLife { get; set; }
     [Authored] public Curve? AlphaOverLife { get; set; }
 
@@ -101,8 +103,8 @@ public sealed class ParticleSystem : Renderer
     public bool IsAlive => isEmitting || Count > 0;
 
     /// <summary>
-    /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, it starts again and keeps its existing particles, so
-    /// that every tap can trigger a new burst. But it doesn't start again if this method is called in every frame.
+    /// Starts the effect, or resumes it after a pause. An effect that doesn't loop can be started again while it is running, for example by each tap. Its
+    /// existing particles then stay. Calling this method in every frame only starts the effect once.
     /// </summary>
     public void Play(bool withChildren = true)
     {

@@ -37,7 +37,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         return default;
     }
 
-    /// <summary>Called by the mixer when it continues at a frame. Releases the chunks before this frame, so that new ones can be decoded.</summary>
+    /// <summary>Called by the mixer with the next audio frame that it needs. Releases the chunks before this frame, so that new ones can be decoded.</summary>
     public void Pass(int frame)
     {
         int newPassedCount = passedCount, end = Volatile.Read(ref decodedCount);
@@ -78,7 +78,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
         }
     }
 
-    /// <summary>Reads the next chunk. Readers can't go back, so a loop needs a new reader to return to the beginning.</summary>
+    /// <summary>Reads the next chunk. A reader can't go back, so a new one is opened when a loop returns to the beginning.</summary>
     private void ReadNext(short[] buffer)
     {
         if (reader is null || readerPosition > nextStart) (reader, readerPosition) = (recording.Open!(), 0);

@@ -35,7 +35,8 @@ internal sealed class Mixer
 
     public void Pull(Span<float> samples)
     {
-        // An audio device that was given up can start to work again, and pull samples at the same time as the frame loop. It then receives silence.
+        // When an audio device stops working, the frame loop pulls the samples instead. If the device then works again, both may pull at the same time. The
+        // second call receives silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
@@ -91,7 +92,7 @@ internal sealed class Mixer
             volume += step;
             mix[i] = Limit(mix[i] * volume);
         }
-        volume = targetVolume;                              // corrects the rounding errors of the steps
+        volume = targetVolume;                              // corrects the rounding errors that have accumulated in the loop
     }
 
     private void DropQuietest()

@@ -13,7 +13,7 @@ internal sealed class Playback
     private AudioStream? stream;
     private double position;
     private volatile bool isDecoded, hasSounded, isOver;
-    // Number of samples that should have been played while the clip was still being decoded. A loop skips them, to stay in time with other loops.
+    // Number of samples that were due while the clip was still being decoded. A looping clip skips this part, to stay in time with other loops.
     private long missedSamples;
     private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
@@ -86,7 +86,7 @@ internal sealed class Playback
 
         if (isEnding)
         {
-            fade = 0;                                       // the position doesn't advance, so that resuming repeats the part that was faded out
+            fade = 0;                                       // the position stays the same, so that resuming repeats the part that was faded out
             isOver = MustEnd;
         }
         else
@@ -111,7 +111,7 @@ internal sealed class Playback
         float volumeStep = (endVolume / 32768 - volume) / frames;
         for (int done = 0; done < frames && at < length;)
         {
-            // Add samples up to the end of the chunk at most. If this is also the end of the recording, a loop starts again.
+            // Each pass adds samples from a single chunk. At the end of the recording, a looping clip continues at the beginning.
             var chunk = stream?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
             double end = chunk.Frames > 0 ? chunk.End : length;
             int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
