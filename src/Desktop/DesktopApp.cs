@@ -52,7 +52,8 @@ public sealed class DesktopApp
     }
 
     /// <summary>
-    /// Returns whether the same exception was thrown a moment ago. Such repetitions are not printed, because the cause would be hard to find among equal lines.
+    /// Returns whether the same exception was logged less than a second ago. Repetitions are not printed, because they would hide the messages that show the
+    /// cause of the problem.
     /// </summary>
     private bool IsRepeated(string trace)
     {
@@ -99,7 +100,7 @@ public sealed class DesktopApp
         }
         catch (NotSupportedException e)
         {
-            Console.Error.WriteLine(e.Message);             // for example because there is no display
+            Console.Error.WriteLine(e.Message);             // the reason why no window can be opened, for example that there is no display
             Environment.Exit(1);
             throw;
         }
@@ -109,7 +110,7 @@ public sealed class DesktopApp
     {
         float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
         var mouseAndKeys = new MouseAndKeys(window);
-        // A signal to terminate the program quits the app like closing the window, so everything is saved.
+        // When the process receives a signal to terminate, the app quits as if its window had been closed. So everything is saved.
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         Window.SessionEnding += App.SaveNow;

@@ -1,8 +1,8 @@
 namespace Desktop;
 
 /// <summary>
-/// Lets only one running program use a player's folder, because two would overwrite each other's save data. Starting the program again brings the window of
-/// the running one to the front.
+/// Lets only one instance of the program use a player's folder, because two would overwrite each other's save data. Starting the program again brings the
+/// window of the running instance to the front.
 /// </summary>
 internal sealed class SingleInstance : IDisposable
 {
@@ -33,7 +33,7 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder is not locked, but nothing can be saved in it, so two instances can't overwrite each other's save data
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder may be write-protected, for example; then no instance can save anything in it, so no lock is needed
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");

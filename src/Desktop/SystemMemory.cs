@@ -7,11 +7,11 @@ namespace Desktop;
 /// Controls which freed memory the process keeps. A driver that renders in software allocates large buffers in each frame and frees them again. If they were
 /// returned to the system each time, the system would need a quarter of the frame time to clear their memory pages. Only has an effect on Linux.
 /// </summary>
-/// <remarks>After loading, memory that only loading needed is returned to the system.</remarks>
+/// <remarks>Memory that was only needed for loading is returned to the system afterwards.</remarks>
 internal static unsafe class SystemMemory
 {
-    // The memory mappings at the last call of ReleaseCode. The next call only releases mappings that already existed at that time. A newer mapping may be
-    // temporary: by the time of its release, its addresses may contain something else.
+    // The memory mappings at the last call of ReleaseCode. The next call only releases mappings that already existed at that time. A newer mapping may exist
+    // only for a moment. Its addresses could already contain other data when the call releases them.
     private static HashSet<string> lastMappings = [];
 
     public static void Keep()
@@ -23,7 +23,7 @@ internal static unsafe class SystemMemory
         ((delegate* unmanaged<int, int, int>)setOption)(mapThreshold, 1 << 20);
     }
 
-    /// <summary>Returns all free memory to the system, even between blocks that are still in use.</summary>
+    /// <summary>Returns all free memory to the system, including the gaps between blocks that are still in use.</summary>
     public static void ReleaseFree()
     {
         var trim = Find("malloc_trim");

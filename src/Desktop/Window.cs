@@ -15,7 +15,7 @@ internal sealed class Window : IDisposable
     private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
-    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; a monitor of 120 Hz, for example, shows each frame twice, which halves the work
+    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, for example, only every second frame is drawn, which halves the work
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
@@ -46,7 +46,7 @@ internal sealed class Window : IDisposable
         // Without AlwaysRunWindow, a minimised window would only react to its own events, not to a second start of the program or to signals.
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isSizeSaved ? ConfigFlags.HiddenWindow : 0));
         Open(isSizeSaved ? 1280 : width, isSizeSaved ? 720 : height, title);
-        if (display != 0) XCloseDisplay(display);           // not before the window has its own connection: some X servers restart when their last program disconnects
+        if (display != 0) XCloseDisplay(display);           // closed only after the window has opened its own connection, because some X servers restart when their last program disconnects
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape must not close the window, because it is the back button
@@ -82,7 +82,7 @@ internal sealed class Window : IDisposable
         if (isMinimized) SleepWhileMinimized();
         else LimitFrameRate();
         Raylib.PollInputEvents();
-        UpdateSize();                                       // before the frame is laid out; otherwise, its image would not fit the window
+        UpdateSize();                                       // must be called before the frame is laid out; otherwise, the image would not fit the window
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, MaxFrameTime);

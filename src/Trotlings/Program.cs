@@ -2,7 +2,7 @@ using Desktop;
 using Kestry.Vellox;
 using Trotlings;
 
-// Options: "diary=yes", and those of DesktopApp.
+// Command-line options: "diary=yes" prints what happens on the screen. All others are described in DesktopApp.
 var game = new DesktopApp(args, typeof(Features).Assembly);
 Features.Register();
 if (game.Has("diary")) game.FrameEnded += new AutomationLog().Write;

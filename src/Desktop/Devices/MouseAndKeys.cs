@@ -6,7 +6,10 @@ namespace Desktop;
 /// <summary>Passes the input of mouse and keyboard to the engine.</summary>
 internal sealed class MouseAndKeys(Window window)
 {
-    /// <summary>Maps the library's keys to those of the engine. Each entry is a range: its first key in both, and the number of consecutive keys.</summary>
+    /// <summary>
+    /// Maps the library's keys to those of the engine. Each entry is a range of keys: the first one in the library, the first one in the engine, and their
+    /// number.
+    /// </summary>
     private static readonly (KeyboardKey Source, Key Target, int Count)[] keys =
     [
         (KeyboardKey.A, Key.A, 26), (KeyboardKey.Zero, Key.D0, 10), (KeyboardKey.F1, Key.F1, 12),

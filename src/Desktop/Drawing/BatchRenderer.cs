@@ -4,7 +4,7 @@ namespace Desktop.Drawing;
 
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
 /// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
-/// <param name="LowDetailDistance">Characters farther away than this are drawn without loose wool, because they are small on the screen.</param>
+/// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz, the loose fibres around their woollen bodies.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, SightCutout? Cutout = null);
 
 /// <summary>Draws the batches of a <see cref="VisibleSet"/>.</summary>
@@ -76,7 +76,7 @@ internal sealed class BatchRenderer
                 Gpu.Flush();
             }
             var material = batch.Material;
-            // Loose wool is drawn after all opaque objects and before the transparent ones.
+            // The fuzz around woollen characters is drawn with blending. So it is drawn after all opaque objects, but before the transparent ones.
             if (hasWool && material.Queue > 2050)
             {
                 DrawWool(view, settings);
@@ -174,7 +174,7 @@ internal sealed class BatchRenderer
         }
     }
 
-    /// <summary>Fills the current target with a texture.</summary>
+    /// <summary>Draws a texture over the whole current target, unless <paramref name="transform"/> moves or scales it.</summary>
     public void Fill(uint texture, Material material, in Matrix4x4 transform)
     {
         var program = Programs.Of(material, null, Shape.Solid);
@@ -293,8 +293,8 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // The corners of a front face are clockwise in the engine, but counter-clockwise for the GPU, so the GPU has to cull its front faces. For mirrored
-        // objects and for outlines, which only show back faces, it is the reverse.
+        // The corners of a front face are clockwise in the engine, but the GPU treats such a face as a back face. So the GPU normally has to cull front faces
+        // (0). It has to cull back faces (1) for mirrored objects, whose corners are in the reverse order, and for outlines, which only show back faces.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }

@@ -1,6 +1,6 @@
 namespace Desktop.Drawing;
 
-/// <summary>The border of plum felt around the image, with a running stitch along its edge.</summary>
+/// <summary>A border of plum-coloured felt, which fills the window around the image of the game. A running stitch decorates its inner edge.</summary>
 internal sealed class FeltBorder
 {
     private const int StitchDistance = 9, StitchWidth = 3, StitchLength = 15, StitchGap = 10;       // pixels

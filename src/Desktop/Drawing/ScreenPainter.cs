@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // metres; characters have fewer triangles at distances where the camera's view is more than twice this high
+    private const float LowDetailHalfHeight = 3.6f;         // metres; if half the height of the visible area at a character's distance is more than this, the character is drawn with fewer triangles
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 
@@ -131,7 +131,8 @@ internal sealed unsafe class ScreenPainter : Painter
 
         if (lighting is not null) sharpness.AddFrame(Clock.UnscaledDelta);
         float resolution = quality.Resolution * sharpness.Scale;
-        // The image of a separate target replaces everything that earlier cameras have drawn in the area. So only use one if the camera clears the area anyway.
+        // A stage with post-processing or a lower resolution is first drawn to a target of its own. Copying the result to the screen replaces everything that
+        // earlier cameras have drawn in the area, so this is only possible if the camera clears the area anyway.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
@@ -161,7 +162,7 @@ internal sealed unsafe class ScreenPainter : Painter
         if (camera.Orthographic)
         {
             float half = camera.OrthographicSize;
-            near = Math.Min(near, 0);                       // an orthographic camera also shows objects at its own depth
+            near = Math.Min(near, 0);                       // an orthographic camera also shows objects that are closer to it than its near plane
             return view * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
         }
         float slope = 1 / MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);

@@ -4,9 +4,9 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// The shadow map of the sun. One map contains static objects and objects at rest, and is only redrawn after the camera has moved or one of these objects has
-/// changed. A copy of this map also contains the moving objects. Before they are drawn again, the areas that they covered before are restored from the
-/// original.
+/// The shadow map of the sun. Static objects and objects at rest are drawn to one map, which is only redrawn after the camera has moved or one of these objects
+/// has changed. Moving objects are drawn to a copy of this map. Before that, their old shadows are erased from the copy, by copying these areas from the first
+/// map again.
 /// </summary>
 internal sealed class Shadows
 {
@@ -15,7 +15,7 @@ internal sealed class Shadows
 
     private readonly VisibleSet visibleSet = new();
     private readonly List<Patch> patches = [];              // areas of combinedMap that moving objects have covered
-    private readonly HashSet<Renderer> fading = [];         // static objects that are cut away in front of the camera's target; their shadows fade as well
+    private readonly HashSet<Renderer> fading = [];         // static objects that become transparent because they hide the camera's target; their shadows fade as well
     private GpuTarget? staticMap, combinedMap;
     private int staticCasters, movingCasters;
     private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
@@ -23,11 +23,11 @@ internal sealed class Shadows
     /// <summary>Transforms positions from world space to the shadow map.</summary>
     public Matrix4x4 SunViewProjection { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
-    /// <summary>Number of objects in the map. Each part of a mesh counts.</summary>
+    /// <summary>Number of objects in the map. An object counts once for each part of its mesh.</summary>
     public int Casters => staticCasters + movingCasters;
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
-    /// <param name="cutout">The cutout in front of the camera's target.</param>
+    /// <param name="cutout">Determines which objects become transparent because they hide the camera's target.</param>
     public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, SightCutout? cutout)
     {
         bool isDue = Gpu.Frame % interval == 0;
@@ -124,7 +124,7 @@ internal sealed class Shadows
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            var bounds = renderer.WorldBounds;              // reading WorldBounds also detects whether the object has moved, which HasStaticShadow depends on
+            var bounds = renderer.WorldBounds;              // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
             if (!renderer.HasStaticShadow) continue;
             if (cutout is { } current && current.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);

@@ -25,7 +25,7 @@ internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 /// <summary>The renderers that a camera or the sun can see. Identical ones are combined to batches, which are sorted in drawing order.</summary>
 internal sealed class VisibleSet
 {
-    /// <summary>How much larger an animated mesh can be than in its bind pose.</summary>
+    /// <summary>Factor by which an animated mesh can be larger than in its bind pose.</summary>
     public const float SkinBoundsScale = 1.5f;
 
     private static int lastNumber;
@@ -47,8 +47,8 @@ internal sealed class VisibleSet
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
     /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
-    /// <param name="cutout">The cutout in front of the camera's target.</param>
-    /// <param name="fading">Static objects that are cut away in front of the camera's target. Their shadows fade, so they are drawn with the moving
+    /// <param name="cutout">Determines which objects become transparent because they hide the camera's target.</param>
+    /// <param name="fading">Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are drawn with the moving
     /// objects.</param>
     public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isFlat, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
         SightCutout? cutout = null, HashSet<Renderer>? fading = null)
@@ -74,10 +74,10 @@ internal sealed class VisibleSet
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
                 if (cutout is { } current) visibility = current.Of(renderer, bounds);
                 if (visibility.Opacity == 0) continue;
-                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // shadows have no hole: it only exists in the camera's view
+                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // a hole that is cut into an object for the camera must not appear in the object's shadow
             }
-            // An outline is drawn with special normals in Uv4. They only match the vertices of the full mesh, so such a mesh is never simplified for the
-            // camera.
+            // An outline is drawn with special normals in Uv4. These only match the vertices of the full mesh. So the camera always sees the full mesh of an
+            // object that has such normals, even from far away.
             var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
             Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
@@ -174,9 +174,9 @@ internal sealed class VisibleSet
 
     /// <summary>
     /// Returns the sort key of a batch. Batches are sorted by the queue of their material first. Within a queue, opaque batches are drawn from near to far, so
-    /// that pixels behind them can be skipped. The distance to their far side counts, so that the ground, which extends far, is drawn late. Batches that are
-    /// cut away follow, the farthest first. Transparent batches are sorted by layer, order and distance, also the farthest first, then by the age of the object
-    /// and the part of the mesh.
+    /// that the GPU can skip the pixels behind them. This order depends on the far side of an object, so the ground, which extends far, is drawn late. Opaque
+    /// batches that are cut away follow, from far to near. Transparent batches are sorted by layer and order, then from far to near, then by the age of the
+    /// object and the part of the mesh.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {

@@ -17,7 +17,7 @@ public sealed unsafe class AudioDevice : IDisposable
 {
     private const double ResponseTimeout = 0.5;                                                 // seconds; if the device requests no samples for this long, the game continues without it
     private const double MaxLead = 1;                                                           // seconds of sound that a real device can request in advance; a device that requests more is closed
-    private const double MaxSpeed = 1.01;                                                       // maximum speed relative to the computer's clock; the device's clock always differs a little, which can add up to seconds after hours
+    private const double MaxSpeed = 1.01;                                                       // maximum speed at which a device plays, relative to the computer's clock; the two always differ a little, which can add up to seconds after hours
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
     private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request until the device is reopened; a sound server can have two seconds of sound in its buffer before it requests more
@@ -173,7 +173,7 @@ public sealed unsafe class AudioDevice : IDisposable
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // CheckDevice has not noticed yet that the device responds again, so each frame still advances the playback positions
+            else span.Clear();                              // play silence until CheckDevice has noticed that the device responds again; until then, each frame advances the playback positions
         }
         catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {

@@ -29,7 +29,7 @@ internal static unsafe partial class MacEvents
     private static void OnMessage(nint view, nint message, nint eventObject)
     {
         var (original, button, isDown) = replaced[message];
-        Clicks.Add(new(button, isDown, Raylib.GetMousePosition()));     // the library knows the current position, because it receives all movements of the mouse before this message
+        Clicks.Add(new(button, isDown, Raylib.GetMousePosition()));     // this position is up to date, because the library has already received all mouse movements before this click
         ((delegate* unmanaged[Cdecl]<nint, nint, nint, void>)original)(view, message, eventObject);
     }
 

@@ -6,8 +6,8 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// State of the GPU that all rendering code shares: the bound textures, and the resources to delete. After an asset was destroyed or garbage-collected, its
-/// resource waits until the next frame begins, because only the main thread can delete it.
+/// State of the GPU that all rendering code shares: the bound textures, and the resources to delete. Only the main thread can delete a GPU resource. So when an
+/// asset is destroyed or garbage-collected, its resource is queued, and deleted at the beginning of the next frame.
 /// </summary>
 internal static unsafe partial class Gpu
 {
@@ -37,7 +37,8 @@ internal static unsafe partial class Gpu
     public static int Window { get; private set; }
 
     /// <summary>
-    /// Counts the rendered images, including those that code requests between two frames. Values that were computed for one image may be wrong for the next.
+    /// Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames. Values that were calculated for one
+    /// image, such as the pose of a skeleton, may be out of date in the next.
     /// </summary>
     public static int Frame { get; private set; }
 
@@ -78,8 +79,9 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Releases the memory of program code that was only needed for loading. Does nothing and returns false if the last call was too recent: code is only
-    /// released if it was already loaded at the last call, because newer code may be in memory only temporarily.
+    /// Releases the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago.
+    /// Each call only releases code that was already in memory at the previous call, because newer code may be there only temporarily. So some time has to pass
+    /// between two calls.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {
@@ -102,8 +104,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Call this before creating or changing a texture, which binds it to the active slot. This method activates slot 0, so the textures in the other slots
-    /// stay bound.
+    /// Call this before creating or changing a texture, because that binds the texture to the active slot. This method activates slot 0, so that the textures
+    /// in all other slots stay bound.
     /// </summary>
     public static void BeginLoading()
     {
@@ -193,7 +195,7 @@ internal static unsafe partial class Gpu
         Rlgl.DisableFramebuffer();
     }
 
-    // Declared again, because the binding that comes with the library lacks the parameters.
+    // The library's C# binding declares this function without its parameters, so it is declared here again.
     [LibraryImport("raylib", EntryPoint = "rlBlitFramebuffer")]
     private static partial void BlitFramebuffer(int left, int low, int right, int high, int toLeft, int toLow, int toRight, int toHigh, int mask);
 }

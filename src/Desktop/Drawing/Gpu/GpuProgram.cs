@@ -7,7 +7,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class GpuProgram : IDisposable
 {
     /// <summary>
-    /// The texture slot of "_MainTex". The other textures of a material have the slots after it, and the grain and shadow textures those before it.
+    /// The texture slot of "_MainTex". The other textures of a material use the slots after it. The grain and shadow textures use slots before it.
     /// </summary>
     public const int MainSlot = 4;
 
@@ -28,7 +28,7 @@ internal sealed unsafe class GpuProgram : IDisposable
     /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }
 
-    /// <param name="shader">The shader whose properties are read from materials.</param>
+    /// <param name="shader">Defines the properties that <see cref="ApplyMaterial"/> sends to the GPU. Null if the program doesn't need any.</param>
     public GpuProgram(string vertexFile, string fragmentFile, string[] defines, Shader? shader = null)
     {
         var header = "#version 330\n" + string.Concat(defines.Select(define => $"#define {define}\n"));
@@ -69,7 +69,10 @@ internal sealed unsafe class GpuProgram : IDisposable
         Rlgl.EnableShader(Id);
     }
 
-    /// <summary>Sets the values of a material, some of which a property block can override.</summary>
+    /// <summary>
+    /// Sends the properties of a material to the GPU. The property block can override some of them. <paramref name="ownTexture"/> is used if the material has
+    /// no main texture.
+    /// </summary>
     public void ApplyMaterial(Material material, PropertyBlock? block, Texture? ownTexture)
     {
         var values = material.Values;

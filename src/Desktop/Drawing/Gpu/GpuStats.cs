@@ -3,7 +3,9 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>The GPU memory in use and the work in the last frame, for the performance counters.</summary>
+/// <summary>
+/// Values for the performance counters: the GPU memory in use, and the number of uploads, shader changes and similar operations in the last frame.
+/// </summary>
 internal static class GpuStats
 {
     private static long textureBytes, targetBytes, targets, bufferBytes, buffers;

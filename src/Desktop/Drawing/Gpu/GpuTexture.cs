@@ -17,7 +17,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     private uint id;
     private GpuTarget? target;
 
-    /// <summary>Number of textures in GPU memory.</summary>
+    /// <summary>Number of textures in GPU memory. Render textures are not included.</summary>
     public static int Count => count;
     private long Bytes => 4L * width * height;
 

@@ -63,7 +63,7 @@ public sealed class CameraManager : Component
     internal IEnumerable<Camera> GetCamerasExcept(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
 
     public Camera? MainCamera { get; private set; }
-    /// <summary>The camera that renders the UI.</summary>
+    /// <summary>The camera that renders the UI. If it doesn't exist, an error is logged.</summary>
     public Camera? GUICamera => this[GUICameraName];
     public List<string> RegisteredKeys => [.. _cameras.Select(static entry => entry.Name).Distinct()];
     /// <summary>Determines the orthographic size of the cameras for each view. If null, their size depends only on the display's aspect ratio.</summary>
@@ -95,7 +95,7 @@ public sealed class CameraManager : Component
         foreach (var camera in GetCamerasExcept()) ApplyAspect(camera);
     }
 
-    /// <summary>Changes the size of the main camera and the UI camera.</summary>
+    /// <summary>Sets half the height of the area that the main camera and the UI camera show, in world units.</summary>
     public void ChangeOrthographicSize(float size)
     {
         if (MainCamera != null) MainCamera.OrthographicSize = size;
@@ -108,7 +108,9 @@ public sealed class CameraManager : Component
         foreach (var camera in GetCamerasExcept(excludedKeys ?? [])) camera.Enabled = isEnabled;
     }
 
-    /// <summary>Warns about perspective cameras that also render the UI layer: in the world, the UI is so large that it hides everything else.</summary>
+    /// <summary>
+    /// Warns about perspective cameras that also render the UI layer. They show the UI as a huge object in the scene, which hides everything else.
+    /// </summary>
     internal void WarnAboutCamerasSeeingUI()
     {
         if (Find(GUICameraName) is not { } gui) return;

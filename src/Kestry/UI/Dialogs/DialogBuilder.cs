@@ -41,7 +41,7 @@ public sealed class DialogBuilder
     public string? TitleText { get; set; }
     /// <summary>Maximum text size on phones. -1 uses the default.</summary>
     public int TextSizeOverride { get; set; } = -1;
-    /// <summary>Key of the flow action that opens the dialog.</summary>
+    /// <summary>Key of the <see cref="FlowManager"/> action that opens the dialog.</summary>
     public string? FlowAction { get; set; } = "GO_TO_DIALOG_PROMPT";
     /// <summary>Additional parameters for the dialog's view. They override the parameters that the builder sets.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
@@ -59,8 +59,8 @@ public sealed class DialogBuilder
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
     /// <summary>
-    /// Returns the flow parameters for the dialog's view. They contain callbacks that raise the events of this builder, so handlers can still be added while
-    /// the dialog is open.
+    /// Returns the parameters that <see cref="FlowManager"/> passes to the dialog's view. They contain callbacks that raise the events of this builder, so
+    /// handlers can still be added while the dialog is open.
     /// </summary>
     public Dictionary<string, object?> CreateFlowParameters()
     {

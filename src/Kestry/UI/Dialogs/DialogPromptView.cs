@@ -5,7 +5,7 @@ using Kestry.Networking;
 
 namespace Kestry.UI;
 
-/// <summary>The dialog that <see cref="DialogBuilder"/> configures. Its texts, buttons and callbacks are flow parameters.</summary>
+/// <summary>The view of a dialog that <see cref="DialogBuilder"/> has configured. Receives the texts, buttons and callbacks as parameters.</summary>
 public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
@@ -79,7 +79,7 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // The player has returned from another view that the dialog had opened. This counts as an answer, so the dialog closes as well.
+        // If the dialog has opened another view and the player returns from there, the dialog is no longer needed, so close it as well.
         if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
@@ -129,7 +129,7 @@ public class DialogPromptView : KUIView
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
-        // By default, only a dialog without other buttons has a close button: the player must always be able to leave.
+        // By default, a dialog has a close button only if it has no other buttons. This way, the player can always leave it.
         bool showsCloseButton = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
             : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
         _closeButton.Object.SetActive(showsCloseButton);
@@ -188,7 +188,8 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The container stays visible if it also holds content that was added to the builder. An empty message is hidden, because it would leave a blank line.
+        // The container of the message can also hold other content, which was added with DialogBuilder.AddContent. In that case, it stays visible even without
+        // a message, and only the label is hidden, because it would leave a blank line.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
         SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message
@@ -219,8 +220,8 @@ public class DialogPromptView : KUIView
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
     /// <summary>
-    /// Calls the handler and then closes the dialog, unless the handler has already closed it or navigated to another view. In that case, closing the top view
-    /// would close the wrong one.
+    /// Calls the handler, and then closes the top view, which is normally this dialog. But if the handler has already closed the dialog or opened another view,
+    /// the top view is a different one, so it is not closed.
     /// </summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {
@@ -255,7 +256,7 @@ public class DialogPromptView : KUIView
 
     private static KUIText? LabelOf(KUIButton? button) => button != null ? button.Text : null;
 
-    /// <summary>Limits the size of the text on phones.</summary>
+    /// <summary>On phones, limits the text size to <see cref="DialogBuilder.TextSizeOverride"/> or, if that isn't set, to the default.</summary>
     private void LimitSize(KUIText? label)
     {
         if (label == null || IsTablet) return;

@@ -33,8 +33,8 @@ public abstract class KUIView : View
     }
 
     /// <summary>
-    /// Returns a flow parameter, or the default value if it is missing. Throws if the parameter has another type. Only the strings "true" and "false" are
-    /// converted to bool, because buttons and remote configuration can't pass anything but strings.
+    /// Returns a parameter of this view, or the default value if it is missing. Throws if the parameter has another type. Only the strings "true" and "false"
+    /// are converted to bool, because buttons and remote configuration can't pass anything but strings.
     /// </summary>
     public T? GetParameterValue<T>(string? key)
     {
@@ -76,7 +76,7 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // Without a flow manager, nothing else calls OnViewLoaded. This is the case if only the scene of this view was started, to preview the view.
+        // If only the scene of this view was started, to preview the view, there is no flow manager that would call OnViewLoaded.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 

@@ -14,10 +14,12 @@ public class RepositionToResizeCam : Component
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>Size of the camera's view for which the object was placed.</summary>
+    /// <summary>Size that the camera's view had when the object was placed.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
-    /// <summary>If true, the object ignores the size of the view, and only moves away from the unsafe edges of the screen.</summary>
+    /// <summary>
+    /// If true, the position doesn't depend on the size of the view. The object only moves by the margin between the screen and its safe area.
+    /// </summary>
     [Authored] public bool UseAbsolutePosition { get; set; }
     [Authored] public bool RespectSafeArea { get; set; }
     public float ScreenHeight { get; private set; }

@@ -6,7 +6,7 @@ public enum ScaleToResolutionAnchor { None, Left, Right, Bottom, Top }
 
 public enum ScaleToResolutionType { All, WidthOnly, HeightOnly }
 
-/// <summary>Scales and moves an object once at startup, from the aspect ratio for which it was laid out to that of the display.</summary>
+/// <summary>Scales and moves an object once at startup if the display's aspect ratio differs from the one for which the object was laid out.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ScaleToResolution : Component
 {

@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Kestry.Flow;
 
-/// <summary>Sends saved values to the cloud whenever the flow changes the view.</summary>
+/// <summary>Sends saved values to the cloud whenever <see cref="FlowManager"/> changes the view.</summary>
 public sealed class CloudSyncListener : Observer
 {
     public bool AllowPushCloudValues { get; set; }

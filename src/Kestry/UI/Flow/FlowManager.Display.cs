@@ -4,10 +4,10 @@ using Kestry.TouchInput;
 
 namespace Kestry.Flow;
 
-// Carries out an action: closes the old views, then loads and opens the next one.
+// Carries out an action of the flow graph: closes the old views, then loads and opens the next one.
 public sealed partial class FlowManager
 {
-    /// <summary>An action while it is running: from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
+    /// <summary>The progress of an action, from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
     private sealed record ViewTransition(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
     {
         public ActionNode Action { get; set; } = Action;
@@ -61,11 +61,12 @@ public sealed partial class FlowManager
         var (action, parameters) = (transition.Action, transition.Parameters);
         int count = _viewStack.Count, staying = CountStaying(action);
         bool isCovering = staying == count && _viewStack[^1].Key != action.View;
-        // If a new view replaces several views, they are destroyed without being asked to close. In all other cases, each view that has to close is asked.
+        // If one new view replaces several views, they are destroyed without a closing transition. In all other cases, wait until the old views have closed or
+        // lost focus.
         if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
             transition.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
         if (transition.Leaving.Count == 0) StartTask(Display(transition));
-        // Views that are already closing are not asked again. The action only waits for them.
+        // Some of these views may already be closing by themselves. For them, CloseView is not called again.
         foreach (var view in transition.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
             if (isCovering) StartTask(LoseFocusOnceOpen(view, parameters));
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
@@ -137,7 +138,7 @@ public sealed partial class FlowManager
             }
             if (isNew)
             {
-                transition.IsRunning = false;                // before OnViewLoaded is called, so that this method can trigger the next action
+                transition.IsRunning = false;                // reset before OnViewLoaded is called, so that OnViewLoaded can already trigger the next action
                 Call(top, () => top.OnViewLoaded(viewParameters));
             }
             if (action.Loading) yield return HideLoadingScreen();
@@ -153,7 +154,7 @@ public sealed partial class FlowManager
         }
         finally
         {
-            transition.IsRunning = false;                    // also after an exception; otherwise, the flow would refuse all further actions
+            transition.IsRunning = false;                    // reset even after an exception; otherwise, the flow manager would refuse all further actions
             AllowTouches();
         }
     }
@@ -178,7 +179,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // from now on, an action may come from a tap on the previous view instead of the new scene, so it is not queued any more
+            transition.LoadingScene = null;                  // queue no more actions: from now on, they may be triggered by a tap on the previous view instead of the new scene
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }
@@ -265,7 +266,7 @@ public sealed partial class FlowManager
         float depth = action.Popup ? GraphSettings.PopupDepth + GraphSettings.PopupDepthOffset * _viewStack.Count : 0;
         if (action.Reposition) view.Transform.LocalPosition = new(0, 0, depth);
         _viewStack.Add(view);
-        view.State = ViewStateId.Loaded;                     // OnViewLoaded also does this, but a view may override it without calling the base method
+        view.State = ViewStateId.Loaded;                     // OnViewLoaded sets the same state, but a view may override it without calling the base method
         OverlayStack.Add(action is { Popup: true, Overlay: true });
     }
 
@@ -306,7 +307,7 @@ public sealed partial class FlowManager
     private static void DestroyView(View view)
     {
         if (view == null) return;
-        view.EndContext();                                   // ends the telemetry context of views that were replaced without being asked to close
+        view.EndContext();                                   // ends the telemetry context of views that were replaced without a closing transition
         var scene = view.Object.Scene;
         view.Object.SetActive(false);
         if (scene?.Name == view.Name) Scene.Unload(scene);
@@ -369,7 +370,7 @@ public sealed partial class FlowManager
         if (_overlayInstance == null) return;
         float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
         float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance.SetActive(true);                   // before setting the position, because a canvas changes its own position when it wakes
+        _overlayInstance.SetActive(true);                   // activated before its position is set, because a canvas changes its own position when it wakes
         _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Flow;
 
-// Shows the first view.
+// Loads the flow graph and shows the first view.
 public sealed partial class FlowManager
 {
     private const string InitializationSceneName = "Initialization";

@@ -33,7 +33,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     public View? CurrentView => _viewStack.Count > 0 ? _viewStack[^1] : null;
     public ViewNode? CurrentViewNode => CurrentView?.Key is { } key ? Views.GetValueOrDefault(key) : null;
-    /// <summary>True while an action is running.</summary>
+    /// <summary>True while an action is running, and while its view is still opening.</summary>
     public bool IsBusy => _transition is { IsRunning: true } || _opening is not null;
 
     public string LastActiveViewKey { get; private set; } = "";
@@ -257,7 +257,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>
-    /// Calls a method of a view. Returns false if it throws an exception, which is only logged, because otherwise the flow would stay busy forever.
+    /// Calls a method of a view. If the method throws an exception, logs it and returns false. This way, the current action can still finish.
     /// </summary>
     private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

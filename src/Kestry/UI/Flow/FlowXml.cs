@@ -42,7 +42,7 @@ internal static class FlowXml
         return null;
     }
 
-    /// <summary>Accepts commas only as thousands separators. Otherwise the mistake "1,5" would be read as fifteen.</summary>
+    /// <summary>Accepts a comma only if it separates thousands, as in "1,500". Otherwise, the mistake "1,5" would be read as fifteen.</summary>
     private static bool TryNumber(string text, out float number) =>
         float.TryParse(text, NumberStyles.Float | NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out number) && HasValidThousands(text.Trim());
 

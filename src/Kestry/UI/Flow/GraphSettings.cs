@@ -14,12 +14,12 @@ internal static class GraphSettings
     /// <summary>If true, queued actions that can't run in the current view are dropped.</summary>
     public static bool ClearActionQueue { get; private set; }
     public static float LoadingDepth { get; private set; }
-    /// <summary>Largest depth of the overlay that dims everything behind a popup.</summary>
+    /// <summary>The overlay that dims everything behind a popup is never farther from the player than this depth.</summary>
     public static float OverlayDepth { get; private set; }
     public static float PopupDepth { get; private set; }
     /// <summary>Added to the depth of a popup for each view below it.</summary>
     public static float PopupDepthOffset { get; private set; }
-    /// <summary>Distance of the overlay behind the top view, unless the view's node sets its own.</summary>
+    /// <summary>Distance between the top view and the overlay behind it, unless <see cref="ViewNode.OverlayOffset"/> is set.</summary>
     public static float? OverlayOffset { get; private set; }
 
     /// <summary>Reads the settings from an element. If an attribute is missing, its setting keeps the current value.</summary>

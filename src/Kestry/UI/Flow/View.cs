@@ -206,7 +206,7 @@ public class View : SubjectObserver
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
     }
 
-    /// <summary>Changes the state and notifies the observers, then the flow.</summary>
+    /// <summary>Changes the state, and notifies the observers first and <see cref="FlowManager"/> last.</summary>
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;

@@ -14,7 +14,7 @@ public sealed class ViewNode
     public string? Name { get; }
     /// <summary>Key of the action that the back button triggers in this view.</summary>
     public string? DefaultAction { get; }
-    /// <summary>Distance of the overlay behind the top view.</summary>
+    /// <summary>Distance between this view and the overlay behind it, which dims all other views.</summary>
     public float? OverlayOffset { get; }
     /// <summary>If true, the back button asks whether to quit the app.</summary>
     public bool ExitsOnBack { get; set; }

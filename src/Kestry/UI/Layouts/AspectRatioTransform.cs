@@ -32,7 +32,7 @@ public class AspectRatioTransform : Component
     }
 
     /// <summary>
-    /// Does nothing until <see cref="Rescale"/> has been called once. If <c>_rescaleOnAwake</c> is false, this first call is left to other code.
+    /// Does nothing until <see cref="Rescale"/> has been called once. If <c>_rescaleOnAwake</c> is false, other code has to make the first call of Rescale.
     /// </summary>
     private void RescaleIfAspectChanged()
     {
@@ -56,7 +56,7 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // Applies to all ratios from the minimum upwards. If the minimum and the maximum are equal, this ratio itself is excluded.
+                // Applies to all ratios from the minimum upwards. But if the minimum and the maximum are equal, it only applies to larger ratios.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

@@ -3,8 +3,8 @@ using Kestry.Cameras;
 namespace Kestry.UI;
 
 /// <summary>
-/// The size of the area that displays the UI, in world units. In a window with an unsupported aspect ratio, there are bars beside this area, which are not
-/// included. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// The size of the area that displays the UI, in world units. This area is smaller than the window if the window has an unsupported aspect ratio, because it
+/// then has bars at its edges. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
 /// </summary>
 public static class ScreenUtility
 {

@@ -40,7 +40,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
-        StopTask(_delayedHide);                              // the screen is shown again before it was hidden
+        StopTask(_delayedHide);                              // the screen may be shown again while the hiding is still delayed
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }
@@ -92,7 +92,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnShown()
     {
-        PlayAnimation(LoopingAnimation);                     // before base.OnShown() calls the handlers, because they may hide the screen immediately
+        PlayAnimation(LoopingAnimation);                     // called before base.OnShown(), because that method calls handlers, which may hide the screen immediately
         base.OnShown();
     }
 }

@@ -2,8 +2,8 @@ namespace Kestry.LoadingScreens;
 
 /// <summary>
 /// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely. This class
-/// shows and hides the screen without an animation. Subclasses can add one: they override the methods that start a sequence, and call <see cref="OnShown"/> or
-/// <see cref="OnHidden"/> at its end.
+/// shows and hides the screen without an animation. To add one, a subclass overrides <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>, and
+/// calls <see cref="OnShown"/> or <see cref="OnHidden"/> when the animation has ended.
 /// </summary>
 [UnscaledTime]
 public class LoadingScreen : Component

@@ -78,7 +78,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
         if (screen is null)
         {
-            // Raise the events although no screen is shown, because the player's journey only continues after them.
+            // Raise the events although no screen is shown. Code that waits for them, such as a journey to another location, could not continue otherwise.
             Log.Error($"The loading screen \"{_activeId}\" cannot be shown: its scene was not loaded, or no root object has an ILoadingScreen");
             bool isHideAsked = _isHiding;
             Unload(() =>

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-// These components are meant for platforms that only have a remote control. Views contain them on all platforms, but here they do little or nothing.
+// These components are meant for platforms that only have a remote control. Views contain them on all platforms, but in this app they do little or nothing.
 
 /// <remarks>Not used by this app.</remarks>
 public class AutoSelectCloseButton : Component;

@@ -18,19 +18,21 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Authored as fields, because copying a list reads all authored members of the template. Reading the properties CenterPoint and ItemContainersParent would
-    // create missing objects in the template.
+    // These fields are authored instead of the properties CenterPoint and ItemContainersParent. When a list is copied, all authored members of the original are
+    // read, and reading these properties would create missing objects in the original.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list also refers to the containers that were copied with it, and can destroy them before it creates its own
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list refers to its own copies of the containers, and can destroy them before it creates new ones
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
-    /// <summary>Whether the list initially shows its first item at the begin clipping point. Otherwise, the first item is initially at the centre.</summary>
+    /// <summary>
+    /// Whether the list initially shows its first item next to <see cref="BeginClippingPoint"/>. Otherwise, the first item is initially at the centre.
+    /// </summary>
     [Authored] public bool FirstItemAtBegin { get; set; } = true;
     /// <summary>The size of all items. If the width or the height is 0, each item has its own width or height.</summary>
     [Authored] public Vector2 FixedColliderSize { get; set; }
@@ -43,7 +45,7 @@ public class BaseItemController : SubjectObserver
     [Authored] public bool LogButtonEvents { get; set; }
     [Authored] public virtual float FixedPadding { get; set; } = 50;
 
-    /// <summary>The layer of all containers.</summary>
+    /// <summary>Name of the layer for all containers.</summary>
     [Authored]
     public string LayerMask
     {
@@ -249,11 +251,12 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>Adjusts the number of containers to the number of items.</summary>
-    /// <param name="count">The new number of containers, or -1 to keep the current one. Only applied if the current number already suits the items.</param>
+    /// <param name="count">The new number of containers, or -1 to keep the current number. Ignored if there are too many or too few containers for the
+    /// items.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
-        _scrollData.ComponentList.RemoveAll(static item => item == null);      // items that were destroyed
+        _scrollData.ComponentList.RemoveAll(static item => item == null);      // a destroyed item is equal to null
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);

@@ -9,7 +9,10 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
-/// <summary>Shows one item of a list at a time. The displayed object belongs to the item, and is only borrowed. Also detects taps on the item.</summary>
+/// <summary>
+/// Shows one item of a list at a time. For this, the container becomes the parent of the item's displayed object, and later returns this object to the item.
+/// Also detects taps on the item.
+/// </summary>
 public class ItemContainer : SubjectObserver, ITouchable
 {
     private readonly List<UIButton> _buttons = [];
@@ -35,7 +38,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     public ItemContainerTouchSubStates TouchSubState { get; protected set; }
     /// <summary>While true, the container ignores touches.</summary>
     public bool IsAnimating { get; set; }
-    /// <summary>The displayed object of the item.</summary>
+    /// <summary>The object that the container displays. Null if the container is empty.</summary>
     [Authored] public SceneObject? Item { get; set; }
     /// <summary>Distance after which a touch is no longer a tap, as a fraction of the screen size. 0 allows any distance.</summary>
     [Authored] public float MoveThreshold { get; set; }
@@ -113,7 +116,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // not for a container that was dragged out: its displayed object is a copy, which is destroyed with it
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // otherwise, the container was dragged out of the list, and displays a copy, which is destroyed with the container
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();

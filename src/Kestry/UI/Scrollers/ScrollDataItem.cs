@@ -3,7 +3,7 @@ namespace Kestry.UI.Scrollers;
 /// <summary>How an item is aligned at right angles to the scroll direction.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
-/// <summary>An item of a list. Its displayed object is a hidden child of the item, until a container borrows it.</summary>
+/// <summary>An item of a list. Its displayed object is a hidden child of the item, except while a container shows it.</summary>
 public class ScrollDataItem : Component, IComparable
 {
     [Authored] public SceneObject? ToBeDisplayed;

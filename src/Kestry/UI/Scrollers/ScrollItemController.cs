@@ -119,7 +119,7 @@ public class ScrollItemController : BaseItemController
             InitBehaviour();
             if (!HasItems) return;
             DetectIsScrollable();
-            ResetScrollItemContainerOffset();                // so that the new behaviour continues at the current position
+            ResetScrollItemContainerOffset();                // makes the new behaviour continue at the current position of the list
         }
     }
 
@@ -130,7 +130,7 @@ public class ScrollItemController : BaseItemController
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
     /// <summary>
-    /// Length of the view, measured in the scale of its containers. So it stays the same while an opening animation scales the whole view, and no new layout is
+    /// Length of the view, in the local space of its containers. It doesn't change while an opening animation scales the whole view, so no new layout is
     /// needed. NaN while the scale is 0.
     /// </summary>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
@@ -260,7 +260,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, observers are not notified if its first container or the same item as before is selected
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout causes no notification if it selects the first container, or the same item as before
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -400,7 +400,7 @@ public class ScrollItemController : BaseItemController
         return distance;
     }
 
-    /// <summary>Returns the length of an item when a container shows it, in world units.</summary>
+    /// <summary>Returns the length that an item has while a container shows it, in world units.</summary>
     private float LengthOf(ScrollDataItem item)
     {
         Vector3 size = default, center = default;
@@ -445,7 +445,7 @@ public class ScrollItemController : BaseItemController
         if (item >= 0 && item < ScrollData!.ComponentList.Count) Show(index, ScrollData.ComponentList[item], isSized: UseFixedSpacing);
     }
 
-    /// <summary>Places the containers one after the other, starting at the begin clipping point.</summary>
+    /// <summary>Places the containers one after the other, beginning at <see cref="BaseItemController.BeginClippingPoint"/>.</summary>
     protected override void AdjustItemContainerPosition()
     {
         if (BeginClippingPoint is not { } begin) return;

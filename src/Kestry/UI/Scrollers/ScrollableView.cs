@@ -34,7 +34,7 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // how much ClipBoxToScreen has shortened the window at its beginning and its end, and the ScreenEdge at that time
+    private float _clippedBefore, _clippedAfter, _clippedAt; // how much the window is shortened at its beginning and its end, and the value of ScreenEdge for which this was calculated
     private readonly Fling _fling = new();
     private int? _touchId;
 

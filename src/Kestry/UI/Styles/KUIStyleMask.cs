@@ -22,7 +22,10 @@ public sealed class PlatformStyleMaskPair : SerializableKeyValuePair<Platform, K
 [Known]
 public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
 {
-    /// <summary>Keeps the first mask of each platform. A duplicate is stored under the platform's number plus its index in the list.</summary>
+    /// <summary>
+    /// If the list contains a platform twice, its first mask is used. The second mask is stored under another key: the platform's number plus the mask's index
+    /// in the list.
+    /// </summary>
     public override void OnAfterDeserialize()
     {
         Clear();

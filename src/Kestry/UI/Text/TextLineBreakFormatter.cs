@@ -31,7 +31,7 @@ public static class TextLineBreakFormatter
         foreach (int start in s_leadingCharactersIndex)
         {
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // At the start of the text or of a paragraph, there is no previous character that could be moved.
+            // At the start of the text or of a paragraph, there is no previous character that could be moved to the line of the punctuation mark.
             if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;

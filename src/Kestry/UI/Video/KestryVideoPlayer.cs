@@ -213,7 +213,7 @@ public sealed class KestryVideoPlayer : Component
 
     protected override void OnDestroyed()
     {
-        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // not Player: that property is null if the VideoPlayer component was destroyed first
+        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // reads the field _player, because the property Player is null if the VideoPlayer component was destroyed first
     }
 
     protected override void OnFocused(bool focused)

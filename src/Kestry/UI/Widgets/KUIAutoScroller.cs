@@ -14,7 +14,7 @@ public class KUIAutoScroller : Component
     private IKUIButton[] _selectableElements = [];
     private Tween? _animation;
 
-    // Not in OnWake: a view may create more buttons before OnStart.
+    // Look for the buttons here instead of in OnWake, because a view may create more buttons before OnStart.
     protected override void OnStart()
     {
         _scroller = Object.InChildren<KUIScrollRect>(inactive: true);

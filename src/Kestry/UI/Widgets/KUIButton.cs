@@ -174,7 +174,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     private void PressByDrag(PointerEvent e)
     {
         (e.PressObject, e.EligibleForClick) = (null, false);
-        Engine.Events.Send(Object, EventKind.PointerUp, e);         // ends sounds and effects of other components that last while the button is held
+        Engine.Events.Send(Object, EventKind.PointerUp, e);         // ends sounds and other effects that last as long as the button is pressed
         OnSubmit(e);
         _isPointerInside = false;
     }

@@ -21,7 +21,7 @@ public class KUIToggleGroup : ToggleGroup
         var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle was already on when it was registered, which has turned off the active one
+        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle is already on, so registering it has turned off the toggle that was active before
     }
 
     public override void Unregister(Toggle toggle)

@@ -1,8 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action. A message is addressed to the name
-/// of an object. The object of a listener has the name of its type.
+/// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action. The platform sends each message to
+/// an object with a certain name. For a listener, this is the name of its type.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class NativeListener : Component

@@ -17,7 +17,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public double ScrollStartTime { get; protected set; }
     /// <summary>The position of the whole list after its last movement.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position of the whole list before the last movement of the touch, from which the speed of the touch is calculated.</summary>
+    /// <summary>The position of the whole list before the last movement of the touch. Used to calculate the speed of this movement.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
@@ -99,7 +99,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             {
                 if (along > 0) MoveUpwards(position);
                 else MoveDownwards(position);
-                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // also if the list is at its end and can't move: the drag must not count as a tap
+                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // set even if the list is at its end and can't move, because the drag must not count as a tap
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
@@ -223,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list is making a full turn and has now left the target item, so it stops when it reaches this item again
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn starts at its target item, and may only stop there after it has passed other items
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
@@ -241,7 +241,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (SelectedItem < 0) return;
         float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
         MoveBy(distance, upwards: distance > 0);
-        ResetScrollState();                                  // before OnSnapped notifies the observers, because they may start another scroll
+        ResetScrollState();                                  // reset before OnSnapped notifies the observers, because they may start another scroll
         OnSnapped();
     }
 
@@ -317,7 +317,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>
-    /// Moves the containers back if the list was dragged beyond its end. After that, the list only follows the touch again when the touch turns back.
+    /// Moves the containers back if the list was dragged beyond its end. The list then stays at its end until the touch moves in the opposite direction.
     /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {

@@ -12,12 +12,12 @@ public class DraggableItemContainer : ItemContainer
     private Action<DraggableItemContainer>? _itemDraggedOut;
 
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(30);
-    /// <summary>Whether the container is destroyed when it is dropped.</summary>
+    /// <summary>Whether the container is destroyed when the player releases it at the end of a drag.</summary>
     [Authored] public bool AutoDestroy { get; set; } = true;
     /// <summary>If false, touches outside of the tray's view are ignored.</summary>
     [Authored] public bool HandleTouchesOutOfBounds { get; set; } = true;
     public DraggableItemContainerManager? ItemContainersManager { get; set; }
-    /// <summary>Whether the container was dragged out and then dropped.</summary>
+    /// <summary>Whether the player has dragged the container out of the tray and then released it.</summary>
     public bool IsReadyForDestruction { get; set; }
     /// <summary>Whether the container was dragged out, so that it is no longer part of the tray.</summary>
     public bool HasBeenCloned { get; private set; }
@@ -86,7 +86,7 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // set each time, because a container that was dropped, but not destroyed, can be dragged again
+            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // set during each drag, because a container that was not destroyed after the first drag can be dragged again
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;
@@ -126,7 +126,7 @@ public class DraggableItemContainer : ItemContainer
         if (HasBeenCloned && ItemContainersManager != null) DestroyDraggableContainer();
     }
 
-    /// <summary>Drops the container when the app resumes, because the touch has ended in the meantime.</summary>
+    /// <summary>Ends the drag when the app resumes, because the touch has ended in the meantime.</summary>
     protected override void OnPaused(bool paused)
     {
         if (paused || !HasBeenCloned || IsAnimating || !IsDraggable) return;

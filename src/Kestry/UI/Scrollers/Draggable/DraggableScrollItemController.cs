@@ -3,7 +3,9 @@ namespace Kestry.UI.Scrollers.Draggable;
 /// <summary>A tray: a list whose items can be dragged out of it.</summary>
 public class DraggableScrollItemController : ScrollItemController
 {
-    /// <summary>How far a touch has to move at right angles to the tray before it drags an item out: x for vertical trays, y for horizontal ones.</summary>
+    /// <summary>
+    /// How far a touch has to move at right angles to the tray before it drags an item out, in world units: x for vertical trays, y for horizontal ones.
+    /// </summary>
     [Authored] public Vector2 ItemDragDeltaTolerance { get; set; } = new(30);
     /// <summary>If null, items cannot be dragged out.</summary>
     [Authored] public DraggableItemContainerManager? ItemContainersManager { get; set; }

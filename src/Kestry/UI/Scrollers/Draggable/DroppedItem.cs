@@ -2,7 +2,9 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>An object in the scene that was created by dropping an item of a tray there. It can be moved, rotated and scaled.</summary>
+/// <summary>
+/// An object that was created when the player dragged an item out of a tray and released it in the scene. It can be moved, rotated and scaled.
+/// </summary>
 public class DroppedItem : Component
 {
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.High;
@@ -10,7 +12,7 @@ public class DroppedItem : Component
     [Authored] public AudioClip? SfxTouchEnd { get; set; }
     [Authored] public string ItemId { get; set; } = "";
 
-    /// <summary>Returns false if the item cannot be loaded. If there is no template for its ID, this object is destroyed as well.</summary>
+    /// <summary>Returns false if the item cannot be loaded. If there is no template for its ID, also destroys this object.</summary>
     public bool LoadDropItem(string itemId)
     {
         ItemId = itemId;

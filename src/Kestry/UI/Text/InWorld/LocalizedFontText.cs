@@ -83,7 +83,9 @@ public class LocalizedFontText : Component
         if (_textMesh is not null) Get<LocalizedText>()?.RefreshText();
     }
 
-    /// <summary>Fits a text into its box again, even if it has not changed. To make the label accept the same text again, it is cleared first.</summary>
+    /// <summary>
+    /// Fits a text into its box again, even if it has not changed. A label ignores a text that it already shows, so the label is cleared first.
+    /// </summary>
     public static void UpdateBoundedText(BoundedText boundedText, string text)
     {
         boundedText.UpdateText("");

@@ -20,7 +20,7 @@ public class LocalizedSprite : Component
         Localize(null);
     }
 
-    /// <param name="spriteName">If null or empty, the current base name is kept.</param>
+    /// <param name="spriteName">Name of the sprite without the language code at its end. If null or empty, the previous name is used again.</param>
     public void Localize(string? spriteName)
     {
         if (!string.IsNullOrEmpty(spriteName)) _spriteBaseName = spriteName;

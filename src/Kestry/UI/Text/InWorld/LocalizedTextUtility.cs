@@ -65,7 +65,10 @@ public static class LocalizedTextUtility
         }
     }
 
-    /// <summary>Returns a word with the separator after it. Text in scripts without spaces is split wherever its language allows a line break.</summary>
+    /// <summary>
+    /// Splits a piece of text wherever a line break is allowed. This is only needed for scripts without spaces, such as Chinese: any other piece is a single
+    /// word. The separator is added at the end.
+    /// </summary>
     private static IEnumerable<string> SplitWord(string piece, string separator)
     {
         if (piece.Length == 0) yield break;

@@ -17,7 +17,7 @@ public abstract class VideoTarget : Component
         if (ScalingMethods.GetMethod(mode) is { } scale) SetScaledSize(scale(sourceSize, GetTargetSize()));
     }
 
-    /// <summary>Returns the size of the available area.</summary>
+    /// <summary>Returns the size of the area into which the video is fitted. Each type of target has its own unit, such as pixels for a texture.</summary>
     protected abstract Vector2 GetTargetSize();
     protected abstract void SetScaledSize(Vector2 size);
 

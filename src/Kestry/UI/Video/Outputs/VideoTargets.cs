@@ -81,7 +81,7 @@ public abstract class RendererVideoTarget : VideoTarget
 public sealed class MeshRendererVideoTarget : RendererVideoTarget
 {
     private Transform? _transform;
-    private Vector2 _originalScale;                          // as set in the content
+    private Vector2 _originalScale;                          // scale of the object before a video is fitted to it
 
     protected override void OnStart()
     {

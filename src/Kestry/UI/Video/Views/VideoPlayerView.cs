@@ -116,7 +116,7 @@ public class VideoPlayerView : View
         Player?.Play(resource);
     }
 
-    /// <summary>Skips the video as soon as this view is open. If the video ended earlier, the flow would refuse to open the next view.</summary>
+    /// <summary>Skips the video, but not before this view is open, because <see cref="FlowManager"/> can't open the next view until then.</summary>
     public void Skip() => StartTask(SkipOnceOpen());
 
     public void Pause() => SetPaused(true);
@@ -146,7 +146,7 @@ public class VideoPlayerView : View
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // excludes the video's own sound from the pause; otherwise the image, which follows the sound, would stop as well
+        player.AudioSource?.Group = null;                    // without a group, the video's sound is excluded from the pause; otherwise, the image would stop as well, because it follows the sound
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
@@ -174,15 +174,15 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        AudioPause.Release(this);                                 // before the next view opens, because it may start its own music
+        AudioPause.Release(this);                                 // released before the next view opens, because that view may start its own music
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(CloseUnlessNavigated());
     }
 
     /// <summary>
-    /// Returns to the view below, unless a callback of the caller opens another view. Waits for a frame first, because these callbacks run after those of this
-    /// view.
+    /// Returns to the view below, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view. These callbacks are called after the handlers of
+    /// this view, so wait for a frame first.
     /// </summary>
     private IEnumerator CloseUnlessNavigated()
     {

@@ -2,7 +2,7 @@ using Kestry.Flow;
 
 namespace Kestry.Video;
 
-/// <summary>A step of the flow that plays a video in a separate view, and then triggers the next action.</summary>
+/// <summary>Plays a video in a separate view, and then triggers the next action of the flow graph. Shows nothing itself.</summary>
 public class VideoView : View
 {
     public static class FlowParameterKeys

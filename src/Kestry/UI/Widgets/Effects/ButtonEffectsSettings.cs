@@ -7,7 +7,9 @@ public sealed class ButtonEffectsSettings(Hashtable? settings)
 {
     private readonly bool? _useAgeGate = settings?["UseAgeGate"] as bool?;
 
-    /// <summary>The flow action that replaces the button's own. Empty if the button keeps its own.</summary>
+    /// <summary>
+    /// Key of the <see cref="Flow.FlowManager"/> action that the button triggers instead of its own action. Empty if the button keeps its own action.
+    /// </summary>
     public string FlowAction { get; } = settings?.GetValue("FlowAction", "") ?? "";
 
     public void UseAgeGate(ref bool currentValue) => currentValue = _useAgeGate ?? currentValue;

@@ -2,14 +2,14 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Triggers a flow action when the button is released, for example to open another view.</summary>
+/// <summary>Triggers an action of <see cref="FlowManager"/> when the button is released, for example to open another view.</summary>
 public class FlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
     [Authored] public SerializeableKeyValuePair[] Parameters = [];
     private string _remoteAction = "";
 
-    /// <summary>The flow action. The remote configuration can replace it; setting this property discards such a replacement.</summary>
+    /// <summary>Key of the action. The remote configuration can replace it. Setting this property discards such a replacement.</summary>
     public string Action { get => _remoteAction.Length > 0 ? _remoteAction : _action; set => (_action, _remoteAction) = (value, ""); }
 
     protected override void OnButtonReleased(IKUIButton button)

@@ -24,7 +24,9 @@ public static class KUIInitializer
         Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, (KestryUIConfiguration)updated);
     }
 
-    /// <summary>Loads the configuration asset at the path, or creates one with default values, and then reads its JSON document.</summary>
+    /// <summary>
+    /// Loads the configuration asset at the path, or creates one with default values. Then reads the values in the configuration's JSON file.
+    /// </summary>
     public static T Load<T>(string resourcePath) where T : DynamicConfiguration
     {
         var configuration = Resources.Load<T>(resourcePath) ?? DynamicConfiguration.Create<T>();

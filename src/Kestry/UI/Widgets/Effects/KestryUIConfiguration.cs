@@ -3,12 +3,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.UI;
 
-/// <summary>Remote configuration that can replace the flow action of a button, and turn its age gate on or off.</summary>
+/// <summary>
+/// Remote configuration that can replace the action that a button triggers in <see cref="Flow.FlowManager"/>, and turn its age gate on or off.
+/// </summary>
 public class KestryUIConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "KestryUI", ButtonEffects = "ButtonEffects";
 
-    /// <summary>The settings for each <see cref="KUIButtonEffect.ConfigID"/>.</summary>
+    /// <summary>Each key is the <see cref="KUIButtonEffect.ConfigID"/> of the effects to which the settings apply.</summary>
     public Dictionary<string, ButtonEffectsSettings> ButtonEffectsSettings { get; } = [];
 
     public override string Key => ConfigFilename;

@@ -56,7 +56,9 @@ public class UIButton : BaseTouchable, IButton
 
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
-    /// <summary>The event about which observers are being notified. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
+    /// <summary>
+    /// While the observers are being notified of an event, this is the event. Otherwise, it is <see cref="ButtonComponentState.ButtonIdle"/>.
+    /// </summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
     /// <summary>Disabling the button also cancels the touches on it.</summary>
@@ -228,7 +230,10 @@ public class UIButton : BaseTouchable, IButton
         if (!MuteSFX && clip != null) AudioManager.Instance.PlayUISFX(clip, IsPlaySFXOneShot);
     }
 
-    /// <summary>Notifies the observers. If the argument is null or a button state, they receive the current state, which is then reset to idle.</summary>
+    /// <summary>
+    /// Passes the argument to all observers. If it is null or a button state, passes them the button's current state instead, and then resets this state to
+    /// idle.
+    /// </summary>
     public override void NotifyObservers(object? args)
     {
         if (args is not null and not TouchInput.ButtonComponentState) base.NotifyObservers(args);
@@ -239,7 +244,8 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // An observer can pass the arguments of OnNotify to these methods. IsFired, for example, returns true if this button has reported ButtonFire.
+    // The methods below are for observers of the button, which pass them the arguments of OnNotify. Each returns whether the button has reported a certain
+    // event.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;

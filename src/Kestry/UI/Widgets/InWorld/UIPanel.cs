@@ -146,7 +146,7 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide was completed instead of stopped; set the target again, because resizing the window may have moved it in the meantime
+        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // the slide has reached its end; set the position again, because the target may have moved when the window was resized
         CurrentAnimation = null;
         Guard.CallEach(PanelAnimationComplete, handler => handler(IsHidden));
     }

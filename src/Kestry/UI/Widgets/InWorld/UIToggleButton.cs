@@ -24,9 +24,9 @@ public class UIToggleButton : BaseTouchable, IButton
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool ButtonOn = true;
-    /// <summary>Whether a button that is off looks as if it were on while it is pressed.</summary>
+    /// <summary>If true, a button that is off shows the sprite for "on" while it is pressed.</summary>
     [Authored] public bool UseButtonPressState = true;
-    /// <summary>Whether the icon of a button that is off changes as well while it is pressed.</summary>
+    /// <summary>If true, a button that is off also shows the icon for "on" while it is pressed. Requires <see cref="UseButtonPressState"/>.</summary>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
     /// <summary>
