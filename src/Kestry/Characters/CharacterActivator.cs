@@ -8,7 +8,9 @@ public interface ICharacterActivator
     void ActivateCharacter(string id, Dictionary<string, object?>? parameters);
 }
 
-/// <summary>Activates a character, and loads it first if necessary. The last request counts, no matter which character is loaded first.</summary>
+/// <summary>
+/// Activates a character, and loads it first if necessary. If several characters are requested, only the last one is activated, even if it is loaded first.
+/// </summary>
 public class CharacterActivator : ICharacterActivator
 {
     private string? _pendingID;
@@ -43,7 +45,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore characters that were not requested. But if the ID has no descriptor, this is the requested character, and its template contains a wrong ID.
+        // Ignore other characters. However, a character whose ID has no descriptor is the requested one: its template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

@@ -33,6 +33,6 @@ public interface ICharactersService
     void Load(string id);
     void Load(string id, Dictionary<string, object?>? parameters);
     void Unload(ICharacter character);
-    /// <summary>Also cancels the characters that are still being loaded.</summary>
+    /// <summary>Also cancels all loads that have not finished yet.</summary>
     void UnloadAll();
 }

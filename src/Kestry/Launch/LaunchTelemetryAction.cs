@@ -82,7 +82,10 @@ public sealed class LaunchTelemetryAction : ScriptableAction
     private static string OnOrOff(bool isOn) => isOn ? "On" : "Off";
     private static string TextOf(float number) => number.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>Also saves the date of this launch. After that, the result can't be computed again, so it is kept for the whole session.</summary>
+    /// <summary>
+    /// Returns the days since the previous launch, and saves the date of this one. The result is kept for the whole session, because the previous date is
+    /// overwritten.
+    /// </summary>
     private static string DaysSinceLastLaunch()
     {
         if (s_daysSinceLastLaunch.Length > 0) return s_daysSinceLastLaunch;

@@ -10,7 +10,9 @@ using Kestry.Utilities;
 
 namespace Kestry;
 
-/// <summary>Starts the services that the framework needs before and after the first scene. Must be called before that scene is loaded.</summary>
+/// <summary>
+/// Registers the framework's startup code, which runs before and after the objects of the first scene wake. Must be called before that scene is loaded.
+/// </summary>
 public static class StartHooks
 {
     public static void Add()

@@ -14,8 +14,8 @@ public struct TouchHit(Transform colliderTransform, float distance, int fingerId
     public TouchPriority TouchPriority { get; set; } = priority;
 
     /// <summary>
-    /// Sorts by priority, then by camera: the one that is drawn on top comes first. Hits of the same camera are sorted by distance. The distances of different
-    /// cameras can't be compared.
+    /// Sorts by priority. If the priorities are equal, a hit of the camera that is drawn on top comes first, because the distances of different cameras can't
+    /// be compared. Hits of the same camera are sorted by distance.
     /// </summary>
     public readonly int CompareTo(TouchHit other) =>
         TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)

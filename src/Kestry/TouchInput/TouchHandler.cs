@@ -22,7 +22,7 @@ public sealed class TouchHandler
     /// <summary>Usual <see cref="TapTimeout"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
     public const float DefaultTapTimeout = 0.35f;
 
-    /// <summary>If true, a touch that this handler has claimed is not offered to the next ones, such as those of objects behind it.</summary>
+    /// <summary>If true, a touch that this handler has claimed is not offered to other handlers, such as those of objects behind it.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
     /// <summary>Whether the handler accepts a touch while there are others on the screen.</summary>
@@ -36,8 +36,9 @@ public sealed class TouchHandler
     /// </summary>
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>
-    /// True if a tap on this object sends a character to it. The camera follows the character, so the object may move away from under the finger. A touch that
-    /// lasts long, or soon leaves the object, therefore still counts as a tap. A second tap at the same position on the screen counts as a repetition.
+    /// True if a tap on this object sends a character to it. The camera follows the character, so the object can slide away from under the finger. For this
+    /// reason, a touch that lasts long or soon leaves the object still counts as a tap, and a second tap at the same position on the screen counts as a
+    /// repetition.
     /// </summary>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
@@ -54,7 +55,7 @@ public sealed class TouchHandler
 
     public SceneObject? Owner => Delegate?.Owner;
 
-    /// <summary>Returns the point under a touch on the vertical plane at the owner's z. Null if the camera doesn't see that plane there.</summary>
+    /// <summary>Projects a touch onto the vertical plane that contains the owner. Null if the camera doesn't see the plane at this point.</summary>
     public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnPlane(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)

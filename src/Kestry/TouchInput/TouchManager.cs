@@ -170,12 +170,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Like <see cref="GetRaycastHitsList"/>, but returns false if there has never been a touch with this ID.</summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
-    /// <summary>Returns the object that would be offered a new touch at this screen position first, or null.</summary>
+    /// <summary>Returns the object to which a new touch at this screen position would be offered first, or null.</summary>
     public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(new(QueryId, position, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
     /// <summary>
-    /// Returns the object that a tap would press: the first one if it is a button or has a 2D collider, otherwise the first walk target, even behind other
-    /// objects. Null if there is none.
+    /// Returns the object that a tap would press, or null. This is the first object under the tap if it is a button or has a 2D collider. Otherwise, it is the
+    /// first walk target, even behind other objects.
     /// </summary>
     private SceneObject? FindTapTarget(Vector2 position)
     {
@@ -213,7 +213,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the phase of the touch that the mouse stands for. A press is always followed by an end, even if the click was shorter than a frame. While the
+    /// Returns the phase of the touch that the mouse simulates. A press is always followed by an end, even if the click was shorter than a frame. While the
     /// button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.
     /// </summary>
     private TouchPhase UpdateMousePhase(Vector2 position)
@@ -284,7 +284,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
-                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // the callback has disabled touches, so the end of this one would never be reported
+                // The callback has disabled touches, so the handler would never be notified of the end of this touch.
+                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });
                 return;
             }
             if (_touchHandlers.Contains(handler))            // the callback may have unregistered the handler
@@ -293,7 +294,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
-            if (topUI?.Transform.IsChildOf(target) == false) Input.ClaimTouchAt(touch.Position);       // keeps the UI behind the object from receiving the touch, too
+            // The UI behind the object must not receive the touch as well.
+            if (topUI?.Transform.IsChildOf(target) == false) Input.ClaimTouchAt(touch.Position);
             return;
         }
     }

@@ -28,7 +28,7 @@ public abstract class CharacterBodyPart : Component
 }
 
 /// <typeparam name="T">The component that the template of the part contains.</typeparam>
-/// <typeparam name="TSettings">The settings that determine the part.</typeparam>
+/// <typeparam name="TSettings">Type of the settings for this part: its attachment and its colours.</typeparam>
 public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where T : class where TSettings : CharacterBodyPartSettings
 {
     [Authored] private AnchorCollection? _anchors = null;

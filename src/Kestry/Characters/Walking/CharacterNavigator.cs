@@ -10,7 +10,7 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    // In metres. Idle characters within MinDistanceToDestination of this character's destination step aside, to StepAsideDistance from it.
+    // In metres, measured from this character's destination. Idle characters within the first distance step aside until they reach the second distance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
@@ -133,8 +133,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     }
 
     /// <summary>
-    /// True if this is the active character, or if there is none. All characters share one target, but only the active character moves to it. The others stay
-    /// where they are, for example on a bench.
+    /// True if this is the active character, or if there is none. All characters have the same target, the player's destination marker, but only the active
+    /// character moves to it. The others stay where they are, for example on a bench.
     /// </summary>
     private bool IsActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 

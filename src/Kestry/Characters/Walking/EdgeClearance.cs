@@ -9,7 +9,8 @@ public static class EdgeClearance
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
     /// <param name="original">
-    /// The position before it was moved to the mesh. If the destination is exactly on the edge, the direction from the original position to it leads inwards.
+    /// The position before it was moved to the nearest point of the mesh. Needed if that point is exactly on the edge: the direction from the original position
+    /// to it then leads into the mesh.
     /// </param>
     public static Vector3 Apply(Vector3 original, Vector3 destination)
     {

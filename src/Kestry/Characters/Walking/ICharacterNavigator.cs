@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>Moves a character.</summary>
+/// <summary>Moves a character along a path to its destination.</summary>
 public interface ICharacterNavigator
 {
     event Action<ICharacterNavigator, Vector3>? DestinationUpdated;

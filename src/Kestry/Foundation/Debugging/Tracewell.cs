@@ -10,8 +10,8 @@ public interface ILogger
 public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
 
 /// <summary>
-/// The framework's log, with tags that name the area. Only errors and exceptions are logged. The other methods do nothing: they are meant for builds with
-/// a more detailed log.
+/// The framework's log. The tags of a message name the part of the program that has logged it. Only errors and exceptions are logged. The methods for warnings
+/// and other messages do nothing: they are meant for builds with a more detailed log.
 /// </summary>
 public static class Tracewell
 {

@@ -1,8 +1,8 @@
 namespace Kestry.Initialization;
 
 /// <summary>
-/// Starts the app: initializes one module per frame in the authored order, then the game, and finally runs the post-initialization actions. Modules do
-/// not wait for the previous one to finish; a module that needs another one lists it in its dependencies.
+/// Starts the app: initializes one module per frame in the authored order, then the game, and finally runs the post-initialization actions. Modules do not wait
+/// for each other: a module that needs another one has to list it in its dependencies, and fails if it is not ready.
 /// </summary>
 public sealed class AppInitializer : Component
 {

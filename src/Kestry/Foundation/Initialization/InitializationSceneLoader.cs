@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>If the app starts in another scene, also loads the first scene, because that scene initializes the modules.</summary>
+/// <summary>Also loads the first scene if the app starts in a different one, because the first scene initializes the modules.</summary>
 public static class InitializationSceneLoader
 {
     public const int InitializationSceneBuildIndex = 0;

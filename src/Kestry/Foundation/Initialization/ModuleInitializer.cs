@@ -28,7 +28,8 @@ public abstract class ModuleInitializer : ScriptableInitializer
     }
 
     /// <summary>
-    /// Has to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready, or <see cref="ScriptableInitializer.OnFailure"/> if it fails later.
+    /// Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready, or <see cref="ScriptableInitializer.OnFailure"/> if
+    /// it fails after this method has returned.
     /// </summary>
     protected abstract void InitializeModule();
 

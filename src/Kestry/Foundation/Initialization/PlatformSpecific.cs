@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>A value for each app store. This app is built for Google Play, so that value is used.</summary>
+/// <summary>One value for each app store. <see cref="Value"/> is the one for Google Play, because this app is built for that store.</summary>
 public abstract class PlatformSpecific<T>
 {
     [Authored] private T? _amazon;

@@ -16,7 +16,7 @@ public abstract class ScriptableInitializer : SettingsAsset
     protected override void OnDisabled() => ResetState();
     protected override void OnEnabled() => ResetState();
 
-    /// <summary>Results in a call of <see cref="OnSuccess"/> or <see cref="OnFailure"/>, immediately or in a later frame.</summary>
+    /// <summary>Calls <see cref="OnSuccess"/> or <see cref="OnFailure"/>, immediately or in a later frame.</summary>
     public abstract void Initialize();
 
     protected virtual void OnFailure()

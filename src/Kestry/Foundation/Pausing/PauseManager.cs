@@ -46,7 +46,7 @@ public sealed class PauseManager : Singleton<PauseManager>
     public static event Action? Paused;
     public static event Action? Resumed;
 
-    /// <summary>Still false while <see cref="Paused"/> is raised.</summary>
+    /// <summary>Still false while the handlers of <see cref="Paused"/> are called.</summary>
     public bool IsPaused { get; private set; }
 
     public void Pause() => _pauseChange.Request(true);

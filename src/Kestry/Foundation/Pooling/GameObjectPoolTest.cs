@@ -2,7 +2,7 @@ using Kestry.Extensions;
 
 namespace Kestry.Patterns.Pooling.Tests;
 
-/// <summary>Demonstrates a pool to authors. Its methods are called by buttons.</summary>
+/// <summary>Lets content authors try out a pool. Its methods are called by buttons.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class GameObjectPoolTest : Component
 {

@@ -40,7 +40,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 
     private static void OnQuitting() => s_isClosing = true;
 
-    /// <summary>Created on first access. Only null while the app quits, if the instance was already destroyed or never created.</summary>
+    /// <summary>Created on first access. Can only be null while the app quits, because no new instance is created then.</summary>
     public static T Instance
     {
         get
@@ -66,7 +66,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         if (!IsInstanceNull || s_isClosing) return;
         var found = Objects.FindFirst<T>();
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        // Keep the instance when scenes change, except on the root object of a view. That object has the same name as its scene, and is unloaded with it.
+        // Keep the object when scenes change, unless it is the root object of a view: that has the same name as its scene, and must be unloaded with it.
         if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }

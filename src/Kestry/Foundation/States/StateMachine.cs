@@ -48,14 +48,14 @@ public sealed class StateMachine
     }
 
     /// <summary>
-    /// Exits the current state, then enters the given one. Calling this again for the pending state enters it immediately, even if the current state has not
-    /// finished its exit. If called while a state is being entered, the change is delayed until that is complete and all handlers have been called.
+    /// Exits the current state, then enters the given one. If the current state takes time to exit, calling this again with the same name enters the new state
+    /// immediately. A call while a state is being entered takes effect when that state has been entered and all handlers have been called.
     /// </summary>
     public void SetState(string name)
     {
         if (name is null)
         {
-            _state?.Exit();                                 // leaves the machine without a state, because there is no next one
+            _state?.Exit();                                 // after this, the machine has no state, because there is no next one
             throw new ArgumentNullException(nameof(name));
         }
         if (_state is null || _nextState == name && !_isEntering)
@@ -133,7 +133,7 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Raise(StateExited, state);
-        // A handler may have set another state already. If a further change is pending, it has to wait until that state exits.
+        // If a handler of StateExited has already set another state, a pending change has to wait until that state exits.
         if (_state is not null || _nextState is not { } next) return;
         _nextState = null;                                  // cleared first, because the next state may request another change while it is being entered
         ChangeState(next);

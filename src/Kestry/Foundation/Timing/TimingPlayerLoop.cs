@@ -1,6 +1,6 @@
 namespace Kestry.Timing;
 
-/// <summary>Updates all timers of type <see cref="AutoTimer"/>.</summary>
+/// <summary>Updates all timers of type <see cref="AutoTimer"/> once per frame, before all other updates.</summary>
 public static class TimingPlayerLoop
 {
     private static Action? s_updated;

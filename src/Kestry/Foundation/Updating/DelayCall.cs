@@ -36,8 +36,7 @@ public static class DelayCall
     // ---- Delays in frames ----
 
     /// <summary>
-    /// Schedules a callback for the second update of <see cref="UpdateRunner"/> from now. That is in the next frame or, if <see cref="UpdateRunner"/> has
-    /// already been updated in the current frame, in the frame after that.
+    /// Schedules a callback for the next frame or, if <see cref="UpdateRunner"/> has already been updated in the current frame, for the frame after that.
     /// </summary>
     public static void ByOneFrame(DelayedDelegate callback)
     {
@@ -129,7 +128,7 @@ public static class DelayCall
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Free the slot before the callback runs, not afterwards: the callback may cancel its own call, and store a new one in the same slot.
+            // Update the list entry before the callback runs: the callback may schedule a new call that reuses this entry, and must not be overwritten.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;

@@ -7,7 +7,9 @@ public static class ImageManager
     private static readonly Color s_clearColor = new(0, 0, 0, 0);
 
     /// <param name="destination">The texture to write to. Null creates a new one.</param>
-    /// <param name="renderTexturePath">A render texture below "Textures/", which stays assigned to the camera. If empty, a temporary one is used.</param>
+    /// <param name="renderTexturePath">
+    /// The path of a render texture below "Textures/". The camera continues to draw into this texture afterwards. If empty, a temporary texture is used.
+    /// </param>
     public static Texture? RenderToTexture(Camera? cameraToRender, int textureWidth, int textureHeight, TextureFormat format = TextureFormat.Rgb24,
         TextureFormat renderTextureFormat = TextureFormat.Default, Texture? destination = null, bool apply = true, bool respectAspect = false,
         string? renderTexturePath = null, int depthBuffer = 0, bool clearColourBuffer = false, bool garbageCollect = true)

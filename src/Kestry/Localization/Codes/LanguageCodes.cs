@@ -1,8 +1,8 @@
 namespace Kestry.Localization;
 
 /// <summary>
-/// Language codes with two and three letters. Some languages have two codes with three letters. For these, Alpha3T contains the one that is based on the
-/// language's own name.
+/// Language codes with two and three letters. Some languages have two codes with three letters: Alpha3T contains the one that is based on the language's own
+/// name, and Alpha3B the other one.
 /// </summary>
 // The numeric values are stored, so new codes must be added at the end.
 public static class LanguageCodes

@@ -18,8 +18,8 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
     /// <summary>
-    /// Maps the ID of a language to the ID of an additional fallback. The additional fallbacks of the player's language and of all its fallbacks are used after
-    /// the regular ones.
+    /// Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones. The player's language and each of its fallbacks
+    /// can have an additional fallback.
     /// </summary>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
@@ -38,7 +38,8 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
         var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
-        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // sorted, because another content folder may add languages before the default one, which must be first
+        // The default language must be first, but another content folder may add languages before it.
+        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];
         LocaleFallbacks = ToDictionary(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
         CustomFallbacks = ToDictionary(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }

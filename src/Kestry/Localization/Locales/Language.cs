@@ -21,8 +21,8 @@ public readonly struct Language : IEquatable<Language>
         : Alpha3T != default ? Alpha3T.ToString().ToLowerInvariant() : null;
 
     /// <summary>
-    /// True if both have a code in common, or none at all. This is not transitive: the codes "zh" and "chi" alone are different, but each of them equals a
-    /// language that has both codes.
+    /// True if both languages have a code in common, or if neither has any code. This is not transitive: "zh" differs from "chi", but a language with both
+    /// codes equals each of them.
     /// </summary>
     public bool Equals(Language other) =>
         Alpha2 == default && Alpha3B == default && Alpha3T == default

@@ -25,7 +25,9 @@ public sealed class ReferenceData
             if (!_regions.Exists(entry => entry == region)) _regions.Add(region);
     }
 
-    /// <summary>Returns the last entry that matches the language. It contains the name and all codes. If there is none, returns the given language.</summary>
+    /// <summary>
+    /// Returns the last entry of the list that matches the language, with its name and all of its codes. If there is none, returns the given language.
+    /// </summary>
     public Language GetLanguage(Language language) => _languages.FindLastIndex(entry => language == entry) is >= 0 and var index ? _languages[index] : language;
     public Region GetRegion(Region region) => _regions.FindLastIndex(entry => region == entry) is >= 0 and var index ? _regions[index] : region;
     public Script GetScript(Script script) => _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;

@@ -71,8 +71,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>
-    /// Reverses <see cref="Process"/>, with two exceptions: letters that were moved are not moved back, and if several texts result in the same glyph, the
-    /// glyph is always converted to the first of them.
+    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. If several texts have the same glyph, the glyph is converted
+    /// to the first of them.
     /// </summary>
     public string Revert(string value)
     {
@@ -96,7 +96,7 @@ public sealed class HindiProcessor : ITextProcessor
         return value.Replace(HeldOpenBrace, '{').Replace(HeldCloseBrace, '}');
     }
 
-    /// <summary>Replaces straight quotation marks by opening and closing ones in turn.</summary>
+    /// <summary>Replaces straight quotation marks alternately with opening and closing ones.</summary>
     public static string ReplaceQuotationMarks(string value, string quotationMark, string openingMark, string closingMark)
     {
         ArgumentNullException.ThrowIfNull(value);

@@ -9,7 +9,7 @@ public enum AnimationParameters
     CrossfadeDuration,
     /// <summary>bool: waits until the current animation has ended.</summary>
     Queue,
-    /// <summary>float, as a factor: applies to this animation and to all that follow.</summary>
+    /// <summary>float: a factor for the speed of this animation and of all that follow.</summary>
     Speed,
     /// <summary><see cref="Engine.WrapMode"/>: what happens at the end of the animation.</summary>
     WrapMode,
@@ -17,6 +17,6 @@ public enum AnimationParameters
     ClearQueue,
     /// <summary>Action&lt;string&gt;: called with the name of the animation when it has ended, or is replaced by another one.</summary>
     ClipEndedCallback,
-    /// <summary>string, only an output: the animator stores the name of the animation that was replaced here.</summary>
+    /// <summary>string, output only: the animator sets this to the name of the animation that has been replaced.</summary>
     LastAnimationName
 }

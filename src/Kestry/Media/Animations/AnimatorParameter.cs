@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>The name of an animator parameter and its hash. Content contains only the name.</summary>
+/// <summary>The name of an animator parameter, and the hash that is computed from it. Only the name is stored.</summary>
 public sealed class AnimatorParameter
 {
     [Authored] private string _name

@@ -71,8 +71,8 @@ public partial class KestryAnimator
     }
 
     /// <summary>
-    /// Resets the triggers of all clips. Uses the hashes of their names, because clips that were added at runtime have no trigger: an unknown name would be
-    /// logged, but an unknown hash is ignored.
+    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. Hashes are used instead of names, because the animator ignores
+    /// unknown hashes, but logs unknown names.
     /// </summary>
     private void ResetTriggers()
     {

@@ -13,10 +13,10 @@ public partial class KestryAnimator : Subject
     public const string OnAnimationEnded = "ON_ANIMATION_ENDED";
     public const string OnAnimationDestroyed = "ON_ANIMATION_DESTROYED";
     public const string SpeedParameterId = "__Speed__";
-    /// <summary>The methods that clips call at their start and at their end.</summary>
+    /// <summary>The names of the methods that clips call at their start and at their end.</summary>
     public const string OnAnimationStartCallbackName = nameof(OnAnimationClipStart), OnAnimationEndCallbackName = nameof(OnAnimationClipEnd);
 
-    /// <summary>Idle animations, which are played while no other animation is.</summary>
+    /// <summary>Idle animations, which are played when there is nothing else to play.</summary>
     [Authored] private List<Clip?> _defaultAnimations = [];
     /// <summary>Plays the idle animations in random order, instead of one after the other.</summary>
     [Authored] private bool _playDefaultAtRandom = false;
@@ -131,7 +131,7 @@ public partial class KestryAnimator : Subject
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, so two animations are replaced. Report the end of the first one here, and return the second one.
+        // The callback has started another animation, which is now replaced, too. Report the end of the first one here, and return the name of the second one.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();
 
@@ -160,7 +160,7 @@ public partial class KestryAnimator : Subject
 
         if (!isNew) return;
         if (replaced.Length > 0) Notify(OnAnimationEnded, replaced);
-        // Don't report this start if an observer has started yet another animation when it was notified of the end of the previous one.
+        // An observer may have started another animation in the meantime. Then only that one is reported.
         if (_lastAnimationName == name) Notify(OnPlayAnimation, name);
     }
 

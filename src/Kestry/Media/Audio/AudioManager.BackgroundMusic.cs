@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Audio;
 
-// Plays music by name, introductions before a loop, and interludes. Also lowers the music during other sounds (ducking).
+// Music that is selected by name, introductions that precede a loop, interludes, and ducking (lowering the music during other sounds).
 public sealed partial class AudioManager
 {
     private DuckMusicParams _duckingParams;
@@ -17,7 +17,7 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
         PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
 
-    /// <summary>Replaces the current music by this piece if it is a different one. If there is no current music, nothing is played.</summary>
+    /// <summary>Replaces the current music with this piece, unless it is already playing. Does nothing if there is no current music.</summary>
     public void ResetBackgroundMusic(string musicName)
     {
         if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);
@@ -135,7 +135,7 @@ public sealed partial class AudioManager
         if (_duckTask is { IsDone: false }) SetMusicVolume(_duckingParams.InitialVolume);
     }
 
-    /// <summary>The volume to return to after ducking. During a fade, this is the intended volume and not the current one.</summary>
+    /// <summary>The volume to return to after ducking. During a fade, this is the target volume of the fade.</summary>
     private float UnduckedVolume => _duckTask is { IsDone: false } ? _duckingParams.InitialVolume : Playing.Volume;
 
     private IEnumerator Duck(DuckMusicParams duck)

@@ -3,7 +3,6 @@ namespace Kestry.Audio;
 // Coroutines for fades. They change the volume of a source once per frame.
 public sealed partial class AudioManager
 {
-    /// <summary>Plays the source and fades it in.</summary>
     public IEnumerator SFXFadeIn(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;

@@ -25,8 +25,8 @@ public sealed partial class AudioManager
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">
-    /// If there already is an effect with this tag, it is restarted and the given clips are ignored. However, if it is ending and the loop clip is a different
-    /// one, a new effect replaces it.
+    /// If there already is an effect with this tag, it is restarted with its own clips. Only an effect that is already ending is replaced, if the new loop clip
+    /// is a different one.
     /// </param>
     /// <param name="fadeIn">Fades in the loop, and skips the clips for the beginning and the end.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)

@@ -96,7 +96,7 @@ public sealed partial class AudioManager
 
     public void PauseMusic() => AudioPause.Request(this, Sounds.Music);
 
-    /// <summary>Resumes after <see cref="PauseMusic"/>, with the piece that was chosen last.</summary>
+    /// <summary>Resumes the music after <see cref="PauseMusic"/>. If another piece was requested during the pause, that piece is played.</summary>
     public void PlayMusic() => AudioPause.Release(this, Sounds.Music);
 
     public void StopMusic() => StopMusic(true);

@@ -88,7 +88,7 @@ public sealed partial class AudioManager
 
     public void PlayUISFX(string path) => PlayUISFX(FindSFX(path));
 
-    /// <param name="playOneShot">Plays the clip to its end. Otherwise the next UI sound stops it.</param>
+    /// <param name="playOneShot">If true, the clip is played to its end. If false, the next UI sound stops it.</param>
     public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
     {
         if (audioClip is null) return;

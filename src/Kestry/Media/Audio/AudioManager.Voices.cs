@@ -38,7 +38,7 @@ public sealed partial class AudioManager
     public void StopVOSFX(bool fadeOut)
     {
         StopVoice();
-        if (_isRaisingComplete) return;                      // a VOSFXComplete handler is playing the next clip, and must not be called again
+        if (_isRaisingComplete) return;                      // called by a VOSFXComplete handler that plays the next clip: don't raise the event again
         _isRaisingComplete = true;
         Guard.CallEach(VOSFXComplete, static handler => handler());
         _isRaisingComplete = false;
@@ -64,7 +64,7 @@ public sealed partial class AudioManager
     {
         if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // VOSFXComplete will be called when the current clip ends
         StopVOSFX(false);
-        StopVoice();                                         // again, because a VOSFXComplete handler may have started another clip
+        StopVoice();                                         // a VOSFXComplete handler may have started another clip in the meantime
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
         if (IsVOEnabled) _vosfxAudioSource.Play();
         _addressableVOSFX = addressable;

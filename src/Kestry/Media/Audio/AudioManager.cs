@@ -146,7 +146,7 @@ public sealed partial class AudioManager : Component
 
     protected override void OnWake()
     {
-        if (s_instance is not null) return;                  // a second manager is not set up
+        if (s_instance is not null) return;                  // there already is a manager, so this one is not set up
         s_instance = this;
         ShouldHandleFocusChange = true;
         AddMusicSources();
@@ -198,7 +198,7 @@ public sealed partial class AudioManager : Component
 
     // ---- Mute ----
 
-    /// <summary>Unmuting resets all music to the volume with which the last piece was requested. Later changes of the volume are lost.</summary>
+    /// <summary>Unmuting restores the volume that was requested when the current piece was started. Later changes of the volume are lost.</summary>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;

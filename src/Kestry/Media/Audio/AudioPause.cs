@@ -47,7 +47,7 @@ public static class AudioPause
         return false;
     }
 
-    /// <summary>The audio group for one kind of sound. Its sources are paused and resumed together with this kind of sound.</summary>
+    /// <summary>The audio group for one kind of sound. Pausing this kind of sound pauses all sources in the group.</summary>
     public static AudioGroup GroupOf(Sounds kind)
     {
         if (s_groups.TryGetValue(kind, out var existing)) return existing;

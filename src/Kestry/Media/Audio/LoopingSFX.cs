@@ -29,12 +29,12 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
         if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + remaining);
     }
 
-    /// <summary>If the loop is scheduled to start after the first clip, its remaining delay is kept and continues after the pause.</summary>
+    /// <summary>If the loop clip is still waiting for the end of the first clip, the pause also delays its start.</summary>
     public void Pause() => ForEach(static source => source.Pause());
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>Plays the end clip, unless the effect was started while looping effects were paused, and has never been audible.</summary>
+    /// <summary>Plays the end clip, except for an effect that was never audible because looping effects have been paused since its start.</summary>
     public void Stop()
     {
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };

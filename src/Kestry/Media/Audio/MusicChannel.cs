@@ -1,7 +1,8 @@
 namespace Kestry.Audio;
 
 /// <summary>
-/// An audio source for music. It runs only one fade at a time, which starts at the current volume, so music that is fading out never gets louder again.
+/// An audio source for music. A new fade starts at the current volume and replaces the previous fade. Only a fade-out can't be replaced, so music that is
+/// ending never gets louder again.
 /// </summary>
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {

@@ -2,7 +2,10 @@ using Kestry.Assets;
 
 namespace Kestry.Audio;
 
-/// <summary>Clips from the content system that can be used several times at once. A clip stays loaded until it was released as often as acquired.</summary>
+/// <summary>
+/// Clips from the content system that can be used several times at once. A clip is unloaded when <see cref="Release"/> has been called as often as
+/// <see cref="Acquire"/>.
+/// </summary>
 internal static class SharedClips
 {
     private static readonly Dictionary<string, int> s_userCounts = [];

@@ -170,7 +170,7 @@ public sealed class InterpolationAnimation : Component
         new(GetUniversalAngle(angles.X, other.X), GetUniversalAngle(angles.Y, other.Y), GetUniversalAngle(angles.Z, other.Z));
 }
 
-/// <summary>Pauses the animation on the same object together with the game.</summary>
+/// <summary>Pauses the <see cref="InterpolationAnimation"/> of its object together with the game.</summary>
 public sealed class InterpolationAnimationPauseHandler : PausableBehaviour
 {
     protected override void OnPaused() => Get<InterpolationAnimation>()?.Pause(true);

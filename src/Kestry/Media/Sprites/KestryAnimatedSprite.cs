@@ -148,7 +148,8 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        Stop();                                             // this method may be called during an update of the previous behaviour, which must not continue afterwards
+        // Also cancels the previous behaviour's update, if an event handler has called this method during it.
+        Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;
     }

@@ -3,8 +3,8 @@ using Kestry.Assets;
 namespace Kestry.Sprites;
 
 /// <summary>
-/// Shows a sprite of an atlas in the scene, by its name and in the resolution that fits the display. A custom material on the renderer is kept, and only
-/// gets the texture of the atlas.
+/// Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the display. If the renderer has a custom material,
+/// only the texture of that material is replaced.
 /// </summary>
 public class KestrySprite : Component
 {
@@ -186,7 +186,7 @@ public class KestrySprite : Component
         _resolution = null;
     }
 
-    /// <summary>Replaces an index from old content by the name of the sprite.</summary>
+    /// <summary>Replaces an index from old content with the name of the sprite.</summary>
     public virtual void OnBeforeSerialize()
     {
         if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
@@ -230,7 +230,7 @@ public class KestrySprite : Component
 
     // ---- Resolutions ----
 
-    /// <summary>The number of display pixels for each pixel of an atlas with scale 1.</summary>
+    /// <summary>Pixel density of the display as a factor, where 1 stands for 132 dpi. Determines which resolution of an atlas is used.</summary>
     public static float ScreenScale
     {
         get => s_customScreenScale > 0 ? s_customScreenScale
@@ -313,8 +313,8 @@ public class KestrySprite : Component
     }
 
     /// <summary>
-    /// False if other code has set a custom material. True for a material that this component has set. Also true for the atlas material in the default
-    /// resolution, because content may already contain it.
+    /// False if other code has set a custom material. True for the materials that this component sets, and for the atlas material in the default resolution,
+    /// which may already be set in the content.
     /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {

@@ -5,7 +5,8 @@ namespace Kestry.Sprites;
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
-    private int _playbackId;                                // changes whenever a clip starts or stops, so that a loop notices if an event handler has done that
+    // Counts the starts and stops of clips, so that a loop detects when an event handler has changed the clip.
+    private int _playbackId;
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }
     public KestrySpriteAnimationClip? CurrentClip { get; protected set; }
@@ -62,8 +63,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
     protected abstract int GetNextFrame(out bool animCompleted);
 
     /// <summary>
-    /// Shows a frame. Raises its event, and those of all frames between the previous frame and this one. Always counts forwards from the previous frame, even
-    /// if the clip is played in reverse.
+    /// Shows a frame and raises its event. Also raises the events of the frames between the previous frame and this one. These are found by counting forwards,
+    /// even if the clip is played in reverse.
     /// </summary>
     protected virtual void SetFrame(int nextFrame)
     {

@@ -2,7 +2,7 @@ using Kestry.Audio;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>A request to play a voiceover, from its delay to its end.</summary>
+/// <summary>A requested voiceover, while it is waiting, queued or playing.</summary>
 public sealed class ManagedVoiceover
 {
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source

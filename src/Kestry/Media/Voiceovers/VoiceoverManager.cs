@@ -121,7 +121,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        if (App.IsFocused) UpdateMusicVolume(elapsed);       // the music must not get louder while voiceovers are only paused because the app has no focus
+        // While the app has no focus, voiceovers are only paused, so the music must stay at its lowered volume.
+        if (App.IsFocused) UpdateMusicVolume(elapsed);
         if (IsPaused) return;
         EndFinished(elapsed);
         UpdateCooldowns(elapsed);
@@ -133,7 +134,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         foreach (var voiceover in _activeVoiceovers) voiceover.PlaybackTime += elapsed;
         for (int i = 0; i < _activeVoiceovers.Count; i++)
             if (_activeVoiceovers[i] is var voiceover && (!IsEnabled || voiceover.PlaybackTime >= voiceover.PlaybackDuration)) End(voiceover, isStopped: false);
-        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // needed if the voiceover that the queue was waiting for has been removed
+        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // the queue may have been waiting for a voiceover that has been removed
     }
 
     private void UpdateCooldowns(double elapsed)
@@ -155,7 +156,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             voiceover.IsDue = !IsEnabled || voiceover.DelayTime >= voiceover.DelayDuration;
             voiceover.DelayTime += elapsed;
         }
-        // The callbacks may add or remove other voiceovers, so start again from the beginning after each one.
+        // The callbacks may add or remove other voiceovers, so start again from the beginning of the list after each call.
         for (int i = 0; i < _pendingVoiceovers.Count;)
         {
             var voiceover = _pendingVoiceovers[i];
@@ -211,7 +212,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Remove the old cooldown, because RaiseStarted only starts a new one if there is none. The cooldown of a sequence thus counts from its last voiceover.
+        // Restart the cooldown, so that the cooldown of a sequence counts from its last voiceover. RaiseStarted only starts a cooldown if there is none.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -271,7 +272,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip. Don't call it for an ignored request if the current collection is still playing the same clip.
+        // OnEnded unloads the clip, so don't call it while another request is playing the same clip. This happens if a repeated request has been ignored.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }
@@ -296,7 +297,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- Stopping and cancelling ----
 
-    /// <summary>Stops and cancels all voiceovers. The end callbacks are only called for a random voiceover or a sequence that is playing.</summary>
+    /// <summary>
+    /// Stops and cancels all voiceovers. The end callbacks are not called, except for the current voiceover if it is a random voiceover or a sequence.
+    /// </summary>
     public void Stop()
     {
         var current = _currentVoiceover;

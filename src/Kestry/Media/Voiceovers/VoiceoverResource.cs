@@ -5,8 +5,8 @@ namespace Kestry.Voiceovers;
 
 public enum VoiceoverInterruptPriority { VeryLow = -2000, Low = -1000, Default = 0, Medium = 0, High = 1000, VeryHigh = 2000 }
 
-/// <summary>Base class of voiceovers: where the clip is loaded from, and how the voiceover behaves while others are playing.</summary>
-#pragma warning disable CS0660, CS0661 // Equals(object) and GetHashCode are not overridden: as keys of a dictionary, assets are compared by reference
+/// <summary>Base class of voiceovers. Determines where the clip is loaded from, and how the voiceover behaves while others are playing.</summary>
+#pragma warning disable CS0660, CS0661 // Equals(object) and GetHashCode are not overridden, because dictionaries have to compare these assets by reference
 public abstract class VoiceoverResource : SettingsAsset
 #pragma warning restore CS0660, CS0661
 {

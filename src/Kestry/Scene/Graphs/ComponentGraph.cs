@@ -4,10 +4,13 @@ public delegate float GraphCostFunction<in T>(T from, T to);
 
 public enum CostFunctionType { None, Custom, Distance, Equidistance }
 
-/// <summary>Which items are connected: each with all others, or each with the next one, as a ring or a line, in both directions or only one.</summary>
+/// <summary>
+/// Determines which items of a list are connected. Complete: all with each other. Linear: each with the next one. Cyclic: also the last with the first. Edges
+/// that are directional only lead to the next item.
+/// </summary>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
-/// <summary>A graph of components in a scene. It is built when the scene is loaded. If a component moves later, the costs of its edges stay the same.</summary>
+/// <summary>A graph of components in a scene, built when the scene is loaded. Moving a component later does not change the costs of its edges.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {

@@ -19,8 +19,8 @@ public class HotspotsTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// Raises events when a player enters the area around this object, or a smaller area inside it. An area counts as left when all players are some distance
-/// away from it. Otherwise a player at its edge would raise events all the time.
+/// Raises events when a player enters the area around this object or a smaller area inside it, and when all players have left. To leave an area, they have to
+/// move some distance away from its edge: otherwise, a player at the edge would raise events all the time.
 /// </summary>
 /// <remarks>Also raises events while its object is inactive. Handlers that must not run in that case have to check it themselves.</remarks>
 public class Hotspot : Component, IHotspot

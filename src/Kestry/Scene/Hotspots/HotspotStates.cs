@@ -4,7 +4,10 @@ using Kestry.Tagging;
 
 namespace Kestry.Hotspots;
 
-/// <summary>Base class for the states of a hotspot. They change with the distance of the players. Only a player's position counts, not its size.</summary>
+/// <summary>
+/// Base class for the states of a hotspot, which depend on the distance of the players. The distance is measured to a player's position, regardless of the
+/// player's size.
+/// </summary>
 public abstract class HotspotState : State
 {
     protected static readonly TaggedGameObjectLocator Locator = new();

@@ -82,7 +82,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         catch (Exception e)
         {
             Log.Exception(e, occludable);
-            _occludables.Remove(occludable);                 // otherwise, it would throw the same exception in each frame
+            _occludables.Remove(occludable);                 // otherwise, the same exception would be thrown in each frame
             return;
         }
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();

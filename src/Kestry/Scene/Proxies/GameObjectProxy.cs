@@ -3,8 +3,8 @@ using Kestry.Proxies.States;
 namespace Kestry.Proxies.GameObjects;
 
 /// <summary>
-/// A proxy for a template. A copy of the template is loaded below the proxy. The template's root has to be inactive, so that <c>OnWake</c> of the copy is
-/// not called before the copy is shown.
+/// A proxy for an object that is a copy of a template. The copy is loaded below the proxy. The template's root has to be inactive, so that <c>OnWake</c> of the
+/// copy is not called before the copy is shown.
 /// </summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {

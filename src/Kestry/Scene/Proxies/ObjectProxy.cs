@@ -4,8 +4,9 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// A placeholder for a large asset. The proxy stores a reference to the asset, its position, and the ID under which its state is saved. Probes request that
-/// the asset is loaded, shown, hidden or unloaded, depending on their distance. Requests can be made at any time, and are carried out one after another.
+/// A placeholder for a large asset. The proxy stores a reference to the asset, its position, and the ID under which its state is saved. Each
+/// <see cref="Probes.IProxyProbe"/> requests the loading, showing, hiding and unloading of assets, depending on their distance. Requests can be made at any
+/// time, and are carried out one after another.
 /// </summary>
 public abstract class ObjectProxy : Component
 {

@@ -5,8 +5,8 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// Carries out the requests to a proxy, one at a time and in the order in which they were made. Probes can repeat their requests in each frame: a request is
-/// only queued once, and skipped if it has become unnecessary. A new request also removes its opposite from the queue, such as "hide" for "show".
+/// Carries out the requests to a proxy, one at a time and in the order in which they were made. Probes can repeat a request in each frame: it is only queued
+/// once, and skipped if it has become unnecessary. A new request also removes the opposite one from the queue: for example, "show" removes "hide".
 /// </summary>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
@@ -26,7 +26,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>If false, the proxy does not read its saved data. Derived classes can override this.</summary>
+    /// <summary>Derived classes can return false to ignore the saved data.</summary>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
@@ -92,7 +92,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Enqueue(_activatingState!);
     }
 
-    // The first request calls Initialize. Before that, nothing is loaded that could be hidden or unloaded.
+    // Before the first request has called Initialize, nothing is loaded, so there is nothing to hide or unload.
     public override void Deactivate()
     {
         if (_isInitialized) Enqueue(_deactivatingState!);

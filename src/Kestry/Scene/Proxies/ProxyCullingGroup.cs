@@ -18,7 +18,9 @@ public sealed class ProxyCullingGroup : Component
 
     /// <summary>The current members of the group, including those that were added in this frame.</summary>
     public IReadOnlyList<ObjectProxy> Members => _proxies;
-    /// <summary>The members at the last update. Null before the first frame. Destroyed proxies are removed in the next update.</summary>
+    /// <summary>
+    /// A copy of <see cref="Members"/> from the last update. Null before the first update. Can contain proxies that have been destroyed since then.
+    /// </summary>
     public ObjectProxy[]? Proxies { get; private set; }
     /// <summary>The bounding spheres of <see cref="Proxies"/>, in the same order.</summary>
     public BoundingSphere[] BoundingSpheres { get; private set; } = [];
@@ -53,7 +55,7 @@ public sealed class ProxyCullingGroup : Component
         _isStale = false;
         _proxies.RemoveAll(static proxy => proxy == null);
         CheckIDs();
-        // The player may have moved an object to a distant place. Its file has to be read to know whether it is near.
+        // The player may have moved objects. Their saved positions have to be read to find out which objects are near.
         foreach (var proxy in CollectionsMarshal.AsSpan(_proxies))
             if (!proxy.IsProbeExempt) proxy.Initialize();
         Proxies = [.. _proxies];

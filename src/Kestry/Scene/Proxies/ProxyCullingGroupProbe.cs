@@ -76,7 +76,9 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         Subscribe();
     }
 
-    /// <summary>Checks the settings here and not in <see cref="OnWake"/>, because code that creates a probe can only set them after that.</summary>
+    /// <summary>
+    /// Checks the settings here and not in <see cref="OnWake"/>, because code that creates a probe can only set them after <see cref="OnWake"/>.
+    /// </summary>
     protected override void OnStart()
     {
         if (_proxyGroup == null) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_proxyGroup\" loads nothing");

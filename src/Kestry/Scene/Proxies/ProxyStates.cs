@@ -3,8 +3,8 @@ using Kestry.States;
 namespace Kestry.Proxies.States;
 
 /// <summary>
-/// A request that a proxy is carrying out. Derived classes have to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, or the state never ends. When
-/// the work is finished, immediately or in a later frame, they have to set <see cref="IsDone"/>.
+/// The state of a proxy that is carrying out a request. <see cref="State.Enter"/> of derived classes has to call <see cref="BeginWork"/>, or the state never
+/// ends. When the work is finished, immediately or in a later frame, derived classes have to set <see cref="IsDone"/>.
 /// </summary>
 public abstract class ObjectProxyState(string name) : State(name)
 {
@@ -73,7 +73,8 @@ public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string
     {
         base.Enter();
         BeginWork();
-        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // throws if no formatter is registered for the data type
+        // Write throws if no formatter is registered for the data type.
+        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);
         IsDone = true;
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Proxies;
 
-/// <summary>Writes and reads serialized objects in files of their own, on other threads. Reading always returns what was written last.</summary>
+/// <summary>Writes and reads serialized objects on other threads. Each object has its own file. Reading always returns what was written last.</summary>
 internal static class RecordFiles
 {
     private const string UnreadableExtension = ".unreadable";

@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>The tags of an object. As long as the object exists, it can be found by them.</summary>
+/// <summary>The tags of an object. Other code can use them to find the object until it is destroyed.</summary>
 public sealed class GameObjectTags : Component
 {
     [Authored] private List<Tag> _tags = [];

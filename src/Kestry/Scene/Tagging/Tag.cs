@@ -91,7 +91,9 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
-    /// <summary>Declares all tags. Otherwise, the constants of a class would not exist before its first use, but files may contain their names.</summary>
+    /// <summary>
+    /// Declares all tags. Otherwise, the tags of a class would not exist before its first use, and files that contain their names could not be read.
+    /// </summary>
     private static void DeclareAll()
     {
         var tagAssembly = typeof(Tag).Assembly;
@@ -139,7 +141,10 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     public void CopyTo(EngineObject[] array, int arrayIndex) => CopyTo(TaggedObjects, array, arrayIndex);
 
-    /// <summary>Replaces the output with all tagged objects of the given type that still exist, in the order in which they were added.</summary>
+    /// <summary>
+    /// Fills <paramref name="output"/> with all tagged objects of the given type that still exist, in the order in which they were added. Removes its previous
+    /// contents.
+    /// </summary>
     public void GetElements<T>(ICollection<T> output) where T : class => Select(TaggedObjects, output, null);
 
     public void GetElements<T>(ICollection<T> output, Predicate<T> predicate) where T : class

@@ -4,7 +4,7 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>The methods of a stage that other code can use.</summary>
+/// <summary>A level whose objects are loaded when the player is near. Implemented by <see cref="Stage"/>.</summary>
 public interface IStage
 {
     /// <summary>Adds an object to the stage permanently. It is still there after a restart of the app.</summary>
@@ -28,7 +28,7 @@ public interface IStageSerializable
 
 public interface ITheatreService
 {
-    /// <summary>The stage in which the player currently is. Null if there is none.</summary>
+    /// <summary>Null if the player is not in a stage.</summary>
     IStage? ActiveStage { get; set; }
 }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Theatre.Tools;
 
-/// <summary>A tool for level designers that combines the meshes of all static objects below it, one for each material.</summary>
+/// <summary>A tool for level designers. Combines the meshes of all static objects below it into one mesh for each material.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class MeshCombineTool : Component
 {

@@ -65,7 +65,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>Copies of the probes load the objects, at the same positions as the original probes.</remarks>
+    /// <remarks>The objects are loaded by copies of the probes, at the positions of the original probes.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

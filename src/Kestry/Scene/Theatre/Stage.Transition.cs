@@ -136,7 +136,7 @@ public partial class Stage
         EndTransition();
     }
 
-    /// <summary>Does nothing if another transition has started in the meantime.</summary>
+    /// <summary>Hides the still image and disables the probe, unless another transition has already started.</summary>
     private void EndTransition()
     {
         if (_transitionDeadline is not null) return;

@@ -6,15 +6,17 @@ using Kestry.Tagging;
 namespace Kestry.Theatre;
 
 /// <summary>
-/// A level made of compositions of objects that are loaded when the player is near. The stage loads its objects around the start position, raises an event
-/// when they are complete, saves what the player has changed, and is unloaded when the player leaves.
+/// A level that consists of groups of objects (compositions). Objects are loaded when the player is near. The stage loads the objects around the start
+/// position, raises an event when they are complete, saves what the player has changed, and is unloaded when the player leaves.
 /// </summary>
 public partial class Stage : Component, IStage, IStageSerializable
 {
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
     private const float LoadingTimeout = 30;
 
-    /// <summary>The scene names of all stages (by name) and objects (by ID) that were loaded in this session. Used to find duplicates.</summary>
+    /// <summary>
+    /// The scene to which each stage and each object of this session belongs. The keys are the names of stages and the IDs of objects. Used to find duplicates.
+    /// </summary>
     private static readonly Dictionary<object, string> s_scenes = [];
 
     [Authored] private List<StageComposition> _stageCompositions = [];
@@ -30,7 +32,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     /// <summary>Raised once, when everything near the player has been loaded. After that, or when the player leaves, all handlers are removed.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
-    /// <summary>Raised when everything has been written that the last <see cref="Save"/> requested.</summary>
+    /// <summary>Raised when all objects have been saved after a call of <see cref="Save"/>.</summary>
     public event Action? SaveCompleted;
 
     /// <summary>True after <see cref="Loaded"/> has been raised. Handlers that subscribe later are not called.</summary>

@@ -10,7 +10,7 @@ public sealed class ProxyEntry
     public string? AssemblyName { get; set; }
     public string? ID { get; set; }
 
-    /// <summary>Returns null if no type of proxy has exactly this name.</summary>
+    /// <summary>Null if <see cref="ProxyObjectType"/> is not the full name of a proxy type.</summary>
     public Type? GetProxyObjectType() => ProxyObjectType is { } name && KnownTypes.Find(name, typeof(ObjectProxy)) is { } type && type.FullName == name ? type : null;
 }
 

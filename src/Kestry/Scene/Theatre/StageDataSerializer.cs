@@ -2,7 +2,9 @@ using Kestry.Proxies;
 
 namespace Kestry.Theatre;
 
-/// <summary>Reads and writes the saved data of a stage. Data that has to be saved while the file is being read is written afterwards.</summary>
+/// <summary>
+/// Reads and writes the saved data of a stage. If <see cref="Save"/> is called while the file is still being read, the data is written afterwards.
+/// </summary>
 public sealed class StageDataSerializer
 {
     private StageData? _pendingData;                             // saved when reading has finished
@@ -48,7 +50,7 @@ public sealed class StageDataSerializer
         var pending = _pendingData;
         _pendingData = null;
         Data = read ?? pending;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage then adds to Data the objects that were created while the file was being read
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // Stage then adds to Data all objects that were created while the file was being read
         if (pending is not null) SaveData(path);
     }
 }

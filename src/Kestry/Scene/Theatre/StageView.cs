@@ -5,7 +5,7 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>A view that shows a stage.</summary>
+/// <summary>A view that shows a stage. When the view is removed, the stage is saved and unloaded.</summary>
 public class StageView : View
 {
     /// <summary>View parameter with the start position: a <see cref="Tag"/> of an object in the stage.</summary>
@@ -40,7 +40,7 @@ public class StageView : View
     protected override void OnRemoved()
     {
         if (Stage is not { } stage) return;
-        Guard.Run(stage.Save, stage);                        // the stage has to be unloaded even if this fails
+        Guard.Run(stage.Save, stage);                        // the stage has to be unloaded even if saving fails
         stage.Unload();
     }
 

@@ -4,8 +4,8 @@ using Kestry.EventSystems.Extensions;
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>
-/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events that are selected in <c>_forwardingEventMask</c> are forwarded to a
-/// child object under the pointer, behind this object. They are only raised here if no such child handles them.
+/// Raises those pointer events of its object that are selected in <c>_eventMask</c>. If the pointer is also over a child object that handles the event, events
+/// that are selected in <c>_forwardingEventMask</c> are sent to that child instead.
 /// </summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler

@@ -5,7 +5,7 @@ public enum ButtonComponentState { ButtonIdle, ButtonDown, ButtonUp, ButtonCance
 /// <summary>Turns touches into button presses. A touch may slide off the button and back: the button fires if the touch ends on it.</summary>
 public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, swallowsTouches: true, "The owner of a ButtonComponent must be a component.")
 {
-    /// <summary>Stored here for the owner. This component never changes it.</summary>
+    /// <summary>The owner can store its state here. This component does not use it.</summary>
     public ButtonComponentState CurrentButtonState { get; set; }
     /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
     public float CancelThreshold { get; set; }

@@ -3,9 +3,9 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Lets the player drag its owner along the line or plane that <see cref="Axis"/> allows. The owner stays under the finger. If all axes are free, or the
-/// camera looks along that plane, the owner keeps its distance from the camera instead. During a drag, other touches can rest on the screen or drag
-/// other objects.
+/// Lets the player drag its owner along the axes that <see cref="Axis"/> allows. The owner stays under the finger, in a plane that contains these axes. If all
+/// axes are free, or the camera looks along that plane, the owner keeps its distance from the camera instead. Meanwhile, other touches can rest on the screen
+/// or drag other objects.
 /// </summary>
 public sealed class DraggableComponent : BaseTouchComponent
 {
@@ -60,8 +60,8 @@ public sealed class DraggableComponent : BaseTouchComponent
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
     /// <summary>
-    /// Returns the world position to which a touch drags the owner. Null if the touch is near the horizon of the plane in which the owner moves. The owner
-    /// doesn't move until the touch has left that area.
+    /// Returns the world position to which a touch drags the owner. Null if the line of sight to the touch is almost parallel to the plane in which the owner
+    /// moves. The owner then stays where it is.
     /// </summary>
     private Vector3? GetDragPosition(Vector2 screenPoint)
     {

@@ -16,7 +16,7 @@ public interface ITappable
     bool OnTapped(TouchEvent touch);
 }
 
-/// <summary>Can be pressed and released.</summary>
+/// <summary>Called by a <see cref="ButtonComponent"/> when touches press or release the button.</summary>
 public interface IButton
 {
     /// <summary>Return true to accept the touch. Called again whenever the touch moves on the button.</summary>

@@ -22,7 +22,7 @@ public abstract class EventSystemRaycaster : Raycaster
             results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
     }
 
-    /// <summary>Finds what the ray hits. The result contains the sorting order, which ranks it among the hits of all raycasters.</summary>
+    /// <summary>Finds what the ray hits. The result has to contain the sorting order, by which the hits of all raycasters are sorted.</summary>
     protected abstract bool TryGetHit(Camera camera, Ray ray, out RayResult hit);
 
     /// <summary>Returns the pointer's position on the camera's display. False if the pointer is on another display.</summary>
@@ -74,7 +74,7 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     }
 }
 
-/// <summary>Hits the walkable ground, so that the receiver learns where the player wants to go.</summary>
+/// <summary>Hits the walkable ground, to determine where the player wants to go.</summary>
 public sealed class NavMeshRaycaster : EventSystemRaycaster
 {
     /// <summary>Maximum distance in metres between the hit point and the walkable ground.</summary>

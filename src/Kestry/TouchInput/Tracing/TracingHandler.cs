@@ -3,9 +3,9 @@ using Kestry.TouchInput;
 namespace Kestry.Tracing;
 
 /// <summary>
-/// Lets the player trace a path with a finger, from point to point. Lifting the finger or leaving the path counts as a failure, but keeps the line: the next
-/// touch near its end continues it. A touch elsewhere makes the cursor jump, to show where to continue. While one touch is tracing, all others are ignored,
-/// such as that of the palm. The object needs a collider wherever the player may touch.
+/// Lets the player trace a path with a finger, from point to point. Lifting the finger or leaving the path counts as a failure, but the traced line stays, and
+/// a new touch near its end continues it. After a touch elsewhere, the cursor jumps to show where to continue. While one touch is tracing, all others are
+/// ignored, such as that of the palm. The object needs a collider wherever the player may touch.
 /// </summary>
 public sealed class TracingHandler : Component, ITouchable
 {
@@ -122,7 +122,7 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            // Use the depth of the next point, because the camera may look at the path from above.
+            // The points can have different distances from the camera, for example if it looks at the path from above. Use the distance of the next point.
             var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
@@ -148,7 +148,8 @@ public sealed class TracingHandler : Component, ITouchable
     }
 
     /// <summary>
-    /// Returns whether the touch has missed the next point, but is nearer to one soon after it. Small children turn before they reach a corner.
+    /// Returns whether the touch takes a shortcut: it is nearer to a later point of the path than to the next one. Small children often turn before they reach
+    /// a corner.
     /// </summary>
     private bool CutsCorner(Vector3 touchPosition)
     {

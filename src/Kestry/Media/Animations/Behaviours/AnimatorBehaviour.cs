@@ -2,7 +2,7 @@ using Kestry.Animations.Events;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Selects the events of an animator state that a component or behaviour handles.</summary>
+/// <summary>The events of an animator state that a component or behaviour handles, as flags.</summary>
 [Flags]
 public enum StateMachineBehaviourFlags
 {

@@ -36,7 +36,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
-        // Near the end of the clip, the loop may have ended before any frame reached the time of the event. In that case, raise the event now.
+        // If the event is near the end of the clip, the next loop may have begun before any frame reached its time. In that case, raise the event now.
         if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }
@@ -44,7 +44,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
         base.Update(animator, state, layer);
-        // A clip that doesn't loop stays in iteration 0. After its end, it stays at the fraction 1.
+        // After the end of a clip that doesn't loop, the position stays at 1 (the end), and the iteration at 0.
         bool hasEnded = !state.Loops && state.NormalizedTime >= 1;
         _lastFraction = hasEnded ? 1 : state.NormalizedTime - Iteration;
         if (_lastFraction >= _normalizedTime && ShouldFire(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);

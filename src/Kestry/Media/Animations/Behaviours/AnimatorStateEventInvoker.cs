@@ -3,7 +3,9 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Raises events of an animator state, such as its start and end. Each is raised as a C# event and as an event asset.</summary>
+/// <summary>
+/// Raises the events of an animator state, such as its start and end, both as C# events and through assets such as <see cref="ScriptableAnimatorStateEvent"/>.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
 {

@@ -1,6 +1,9 @@
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Sets a trigger of several animators at random intervals. Content needs the full type name, because another type has the same short name.</summary>
+/// <summary>
+/// Sets a trigger of several animators at random intervals. Scene files have to contain the full name of this type, because another type is also called
+/// PeriodicTrigger.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class PeriodicTrigger : Component
 {

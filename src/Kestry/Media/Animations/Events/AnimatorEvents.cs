@@ -27,7 +27,7 @@ public sealed class AnimatorStateEventArgs : IAnimatorStateEventArgs
     }
 }
 
-/// <summary>Arguments of an event that concerns a group of states.</summary>
+/// <summary>Arguments of an event that concerns a whole group of states, such as entering or leaving it.</summary>
 public interface IAnimatorStateMachineEventArgs
 {
     Animator? Animator { get; }
@@ -46,7 +46,7 @@ public sealed class AnimatorStateMachineEventArgs : IAnimatorStateMachineEventAr
     }
 }
 
-// Event assets: an animator controller raises the event, and a scene handles it. Neither needs a reference to the other.
+// Events that are stored as assets. An animator controller raises them, and a scene handles them, without references to each other.
 
 public sealed class ScriptableAnimatorStateEvent : ScriptableEvent<IAnimatorStateEventArgs>;
 public sealed class ScriptableAnimatorStateMachineEvent : ScriptableEvent<IAnimatorStateMachineEventArgs>;

@@ -18,7 +18,7 @@ public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAss
     public AssetReference AssetReference { get; }
     public TAsset? Asset => _handle?.Result;
 
-    // Uses a handle of its own, because other code may load and release the same reference.
+    // Each command loads the asset with its own handle, because other code may load and release the same asset.
     public void Execute()
     {
         if (_handle is not null) return;

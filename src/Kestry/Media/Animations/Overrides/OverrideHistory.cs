@@ -3,8 +3,8 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>
-/// A history of the overrides of an animator. They are listed in the order in which they were requested, but applied in the order in which they have been
-/// loaded. Reverting an override removes only that one, even if others were applied after it.
+/// The history of an animator's overrides. An override is applied as soon as its asset has been loaded, so the order can differ from that of the requests.
+/// Reverting an override keeps those that were applied after it.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class

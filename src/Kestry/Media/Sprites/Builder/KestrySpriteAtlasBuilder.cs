@@ -68,7 +68,9 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
-    /// <summary>Width of the first page in the largest resolution. Each build updates this and the next two properties, which describe the same page.</summary>
+    /// <summary>
+    /// Width of the first atlas page in the largest resolution. The next two properties describe the same page. Each build updates all three.
+    /// </summary>
     [Authored] public int FinalAtlasWidth { get; set; }
     [Authored] public int FinalAtlasHeight { get; set; }
     [Authored] public float FinalAtlasWastage { get; set; }
