@@ -13,7 +13,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     [Authored] private ICloudKey[] _iCloudKeys = [];
 
     public IReadOnlyList<TableKey> Keys => _tableKeys;
-    /// <summary>Keys that another platform synchronizes with its own cloud, instead of the account service.</summary>
+    /// <summary>Keys that are not synchronized by the account service, but by the operating system's own cloud on another platform.</summary>
     public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
 
     public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);
@@ -26,7 +26,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
             if (!key.IsOfKnownType) key.WarnAboutMismatch();
     }
 
-    /// <summary>Adds the key with which the account service can enable the developer dashboard for a user. Devices never upload it.</summary>
+    /// <summary>Adds a key that enables the developer dashboard. Only the account service can set its value, because devices never upload it.</summary>
     public static void InsertStaticKeys(TableKey table)
     {
         if (!table.ContainsKey(DashboardKey)) table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// This part manages the synchronized keys. KeyValue.Value is the value that the account service has, or null if that is unknown.
+// Manages the synchronized keys. KeyValue.Value is the value that the account service has, or null if that is unknown.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
@@ -17,7 +17,7 @@ public sealed partial class CloudSaving
         LoadWildcardKeys();
         if (Saved.Load(ForceSyncKey, false))
         {
-            // An earlier version of the app has skipped the initial download because of local changes. Download the values now, but keep these changes.
+            // An earlier version of the app has skipped the initial download to keep local changes. Download the values now, but don't overwrite the changes.
             Saved.Save(ForceSyncKey, false);
             IsReadComplete = false;
             KeepLocalData();
@@ -36,8 +36,8 @@ public sealed partial class CloudSaving
                 if (!IsSaved(key)) continue;
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // It was never saved whether the service has this value: the key is new, or an earlier version of the app has downloaded its value. The
-                    // service may have a newer value, or none, so the initial download is repeated.
+                    // The save data does not show whether the service has this value: the key is new, or an earlier version of the app has downloaded the
+                    // value. Repeat the initial download, because the service may have a newer value, or none.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
@@ -51,10 +51,10 @@ public sealed partial class CloudSaving
     {
         var saved = Preferences.Get(key.KeyName);
         if (saved is string && key.Type != KeyValue.String || saved is float && key.Type == KeyValue.Int) return null;
-        // If the result depends on the default value, no value of this type is saved.
+        // Read the value with two different defaults. If the results differ, no value of this type is saved.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // Encrypted values are converted when they are loaded. Reject a text that would change: "0815" would become 815.
+        // An encrypted text is converted to a number when it is loaded. Reject it if this changes the text, such as "0815" to 815.
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -98,7 +98,7 @@ public sealed partial class CloudSaving
                     continue;
                 }
                 _queue.Remove(declared);
-                (declared.Value, declared.ForceSend) = (text, false);       // otherwise Save() below would queue the value as a local change
+                (declared.Value, declared.ForceSend) = (text, false);       // prevents Save() below from queueing the value as a local change
             }
             SetSent(key, true);
             MarkAsEncrypted(key);
@@ -116,7 +116,7 @@ public sealed partial class CloudSaving
         declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
     /// <summary>
-    /// Returns the received value as text. For a declared key, the declared type replaces the received one. Null if the value does not have this type.
+    /// Returns the received value as text, or null if it has the wrong type. The type in <see cref="CloudKeys"/> takes precedence over the received one.
     /// </summary>
     private static string? TextOf(KeyValue received, KeyValue? declared)
     {

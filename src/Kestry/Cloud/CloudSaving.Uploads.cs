@@ -41,8 +41,8 @@ public sealed partial class CloudSaving
     }
 
     /// <summary>
-    /// Checks a saved key that is not declared. Warns if a similar key is declared, but was never saved: one of them is probably misspelt, so the value is not
-    /// synchronized.
+    /// Called for a saved key that is not in <see cref="CloudKeys"/>. If a similar key is listed there, but has no saved value, one of the two names is
+    /// probably misspelt. Logs a warning in this case, because the value is not synchronized.
     /// </summary>
     private void WarnIfMisspelt(string key)
     {
@@ -80,7 +80,7 @@ public sealed partial class CloudSaving
         if (!_queue.ContainsKey(declared)) Queue(declared, LocalText(declared));
     }
 
-    /// <summary>Whether the service has received the local value. Since then, another device may have uploaded a different one.</summary>
+    /// <summary>Whether the service has received the local value. This stays true if another device uploads a different value after that.</summary>
     private static bool IsSent(KeyValue key, bool defaultValue) => Saved.Load(key.KeyName + SentSuffix, defaultValue);
     private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
 
@@ -155,7 +155,7 @@ public sealed partial class CloudSaving
         if (error.IsServerError) KeepLocalDataAfterError(error, "update");
         if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;
-        foreach (var key in sent.SaveKeys) _queue.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // keeps a newer value if the key has changed again
+        foreach (var key in sent.SaveKeys) _queue.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // TryAdd() keeps the newer value if a key has changed again since the upload
     }
 
     // ---- Full upload ----

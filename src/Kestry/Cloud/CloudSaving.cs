@@ -9,8 +9,8 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>
-/// Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices. Sends nothing until the data
-/// server has allowed it in this session. After an installation, the service's values are downloaded once; from then on, local changes are uploaded.
+/// Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices. Sends nothing until the data server
+/// has sent a configuration that enables this. After an installation, the service's values are downloaded once. From then on, local changes are uploaded.
 /// </summary>
 public sealed partial class CloudSaving : ICloudSaving
 {
@@ -171,7 +171,7 @@ public sealed partial class CloudSaving : ICloudSaving
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
-            _hasNoIdInThisSession = true;                       // no further requests in this session, because the response would be the same
+            _hasNoIdInThisSession = true;                       // the service would respond in the same way to further requests in this session
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
             Guard.Raise(failure);
             return;
@@ -277,7 +277,7 @@ public sealed partial class CloudSaving : ICloudSaving
 
     // ---- Errors ----
 
-    /// <summary>Called after a server error (5xx). The next download does not overwrite the data on this device, which is uploaded instead.</summary>
+    /// <summary>Called after a server error (5xx). Makes sure that the next download keeps the data on this device, which is then uploaded.</summary>
     private void KeepLocalDataAfterError(CloudRequestError error, string operation)
     {
         KeepLocalData();

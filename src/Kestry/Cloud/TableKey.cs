@@ -23,7 +23,7 @@ public sealed class KeyValue
     [Authored] public bool ForceSend { get; set; }
     /// <summary>If this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>False if the value was taken from the save data. Only sent to the account service, and never read by this app.</summary>
+    /// <summary>False for values from the save data. This app only sends this property to the account service, and never reads it.</summary>
     public bool Undeclared { get; set; } = true;
     /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>A remote configuration that maps keys to strings. Each new document replaces all of them.</summary>
+/// <summary>A remote configuration that maps keys to strings. A new version of the configuration replaces all strings.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
 {

@@ -19,7 +19,10 @@ public sealed class InventoryInitializer : ModuleInitializer
         OnSuccess();
     }
 
-    /// <summary>Creates each definition that has a constructor without parameters. If there is a catalogue, it defines all others.</summary>
+    /// <summary>
+    /// Creates an object of each definition class that has a constructor without parameters. All other items are defined by the <see cref="IItemCatalogue"/>,
+    /// if there is one.
+    /// </summary>
     private static IEnumerable<IItemDefinition> CreateDefinitions(bool hasCatalogue)
     {
         var definitions = new Dictionary<string, IItemDefinition>(StringComparer.OrdinalIgnoreCase);

@@ -147,7 +147,7 @@ public sealed class InventoryService : IInventoryService
     {
         ArgumentNullException.ThrowIfNull(id);
         if (_collections.TryGetValue(id, out var existing)) return existing;
-        // The file name and the ID may differ in upper and lower case.
+        // Ignore upper and lower case, because the name of the file may differ from the ID.
         var names = ItemCollection.StoredIds().Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase)).Prepend(id);
         var collection = names.Select(ItemCollection.Load).FirstOrDefault(static stored => stored is not null) ?? new ItemCollection(id);
         _collections.Add(collection);

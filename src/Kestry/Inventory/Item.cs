@@ -8,7 +8,7 @@ namespace Kestry.Inventory;
 public interface IItem
 {
     string? ID { get; set; }
-    /// <summary>Distinguishes items with the same <see cref="ID"/>, if each unit is an item of its own.</summary>
+    /// <summary>Distinguishes items with the same <see cref="ID"/>. Null if these are stored as a single item with a quantity.</summary>
     string? InstanceID { get; set; }
     /// <summary>True until the player has looked at the item.</summary>
     bool IsNew { get; set; }

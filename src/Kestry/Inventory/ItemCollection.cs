@@ -35,8 +35,8 @@ public sealed class ItemCollection : ICollection<IItem>
     // ---- Adding and removing ----
 
     /// <summary>
-    /// Adds an item. If the collection already contains it, its quantity increases by one, whatever the quantity of the given item. To add several units, use
-    /// <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
+    /// Adds an item. If the collection already contains it, the existing item's quantity increases by one, even if the quantity of the new item is higher. To
+    /// add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
     /// </summary>
     public void Add(IItem item)
     {
@@ -96,7 +96,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         EnsureWritable();
-        other.EnsureWritable();                             // checked before anything is removed from this collection
+        other.EnsureWritable();                             // if this throws an exception, nothing has been removed from this collection yet
         if (!_items.Contains(item)) return;
         var moved = item;
         if (count < item.Quantity)

@@ -25,7 +25,7 @@ public interface IItemCatalogue
     IItemDefinition? Define(string id);
 }
 
-/// <summary>Marks data that other features can add to an item definition.</summary>
+/// <summary>Marker interface for additional data that a feature can attach to an item definition.</summary>
 public interface ICustomItemData;
 
 /// <summary>Base class for item definitions. Each derived class that has a constructor without parameters is created once at startup.</summary>
@@ -52,7 +52,7 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 internal static class ItemDefinitions
 {
     /// <summary>Warns that a configuration contains the ID of an item that is not defined.</summary>
-    /// <param name="where">The configuration, or an entry in it.</param>
+    /// <param name="where">Describes for the message where the ID was found: a configuration, or an entry in it.</param>
     public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
         Log.WarnOnce($"{where}: item \"{id}\" is not defined{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

@@ -42,7 +42,7 @@ public static class DevelopmentServers
     }
 
     /// <summary>Connects to servers at any address.</summary>
-    /// <param name="publicKey">The key that verifies the signatures of their documents.</param>
+    /// <param name="publicKey">The key that verifies the signatures of these servers.</param>
     public static void Connect(Uri address, string publicKey)
     {
         ArgumentNullException.ThrowIfNull(address);

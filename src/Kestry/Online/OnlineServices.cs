@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Configurations;
 
-/// <summary>The addresses of the publisher's servers, and the key that verifies their documents.</summary>
+/// <summary>The addresses of the publisher's servers, and the key that verifies the data server's signatures.</summary>
 [ResourcePath("Online/Services")]
 public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 {
@@ -11,7 +11,7 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
     [Authored] public string ProductionURL { get; set; } = "";
     [Authored] public string DevelopmentURL { get; set; } = "";
 
-    /// <summary>The data server's public RSA key, as XML. Without it, all of the server's documents are rejected.</summary>
+    /// <summary>The data server's public RSA key, as XML. Without it, all remote configurations from this server are rejected.</summary>
     [Authored] public string PublicKey { get; set; } = "";
 
     /// <summary>Address of the account service, which stores save data. Remote configuration can override it.</summary>
@@ -22,7 +22,10 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
     /// <summary>The server for downloadable content: a host, optionally with a port and a folder. If it is empty, nothing is downloaded.</summary>
     [Authored] public string ContentHost { get; set; } = "";
 
-    /// <summary>Folder that describes the publisher's other apps, with images and videos in "prod". If it is empty, no apps are promoted.</summary>
+    /// <summary>
+    /// Address of a folder that describes the publisher's other apps. Its subfolder "prod" contains their images and videos. If the address is empty, no apps
+    /// are promoted.
+    /// </summary>
     [Authored] public string CreativesURL { get; set; } = "";
 
     /// <summary>Address of the web pages about the publisher's apps. If it is empty, no page is opened.</summary>
@@ -30,7 +33,7 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 
     /// <summary>Address of the service that finds out which advertisement has led to the installation.</summary>
     [Authored] public string AttributionURL { get; set; } = "";
-    /// <summary>ID of the project that uses the test environment of this service.</summary>
+    /// <summary>ID of the project that uses the test environment of the service at <see cref="AttributionURL"/>.</summary>
     [Authored] public string TestProjectID { get; set; } = "";
 
     /// <summary>Salt of the hash that verifies the ID lists of ad services. The tools that create the lists use the same one.</summary>

@@ -29,7 +29,7 @@ public interface IRewardsService
 public interface IPointCounter
 {
     event Action<IPointCounter>? ThresholdReached;
-    /// <summary>Raised after a change of the value. All rewards for the change have been earned by then.</summary>
+    /// <summary>Raised when the value has changed, after all rewards that result from the change have been earned.</summary>
     event Action<IPointCounter>? ValueChanged;
 
     string ID { get; }

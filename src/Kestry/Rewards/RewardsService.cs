@@ -27,7 +27,8 @@ public sealed class RewardsService : IRewardsService
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        // If the items can't be loaded, discard the queue, too. Its rewards can then be earned again, instead of being claimed without their items.
+        // If the items of the earned rewards can't be loaded, discard the queue of these rewards, too. They can then be earned again. Otherwise, players would
+        // claim them without getting any items.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
@@ -63,8 +64,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Allows a reward to be earned again before it is claimed. Call this for all repeatable rewards. Otherwise, a counter would not start again after it has
-    /// earned such a reward.
+    /// Allows a reward to be earned again before it is claimed. Has to be called for all repeatable rewards: otherwise, a counter would find no next reward
+    /// after it has earned one, and stop.
     /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -108,7 +109,8 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // Limit the saved value, which may be wrong. If it were a million points, for example, the next point would earn all remaining gifts.
+        // The saved value may be wrong. If it is higher than the sum of all thresholds in the table, reduce it: otherwise, the next point would earn all
+        // remaining rewards.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
@@ -130,12 +132,12 @@ public sealed class RewardsService : IRewardsService
         }
         if (counter.Value < reached)
         {
-            counter.Threshold = reached;                    // the configuration has changed, and now requires more points
+            counter.Threshold = reached;                    // the configuration has changed, and the reward now requires more points
             return;
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // the counter tries again to earn the reward with the next point
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, the next point tries to earn the reward again
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;
@@ -192,7 +194,7 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    // Does not continue until the Claimed event is over: during the event, a repeatable reward is still marked as claimed, and would be discarded.
+    // Waits until the Claimed event has ended. During the event, a repeatable reward is still marked as claimed, so ClaimEarnedRewards() would discard it.
     private void ContinueClaiming(IReward reward)
     {
         reward.Claimed -= ContinueClaiming;
@@ -208,8 +210,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Completes claims that were interrupted by a crash: removes items that the player already owns from the earned rewards, and all items of rewards that
-    /// are marked as claimed. Call this after all rewards were added.
+    /// Completes claims that were interrupted by a crash, so that no items are given twice. Removes earned items that the player already owns, or whose reward
+    /// is marked as claimed. Has to be called after all rewards were added.
     /// </summary>
     public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
@@ -261,7 +263,8 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Writes to disk without delay. The claimed items are already on disk, and would be given again if the app were killed before this is saved.
+    // Writes to disk without delay. The inventory with the claimed items is already on disk. If the app were killed before this data is saved, the player
+    // would get the items again.
     private void SaveImmediately()
     {
         Save();

@@ -3,12 +3,12 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>When an asset pack is installed on the device.</summary>
+/// <summary>Defines when an asset pack is installed on the device.</summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
 /// <summary>
-/// Lists the asset packs in the order in which they are downloaded, and the asset groups in the common pack. The two files with these lists are optional:
-/// without them, all content is part of the app.
+/// Lists the asset packs in the order in which they are downloaded, and the asset groups whose bundles are all in one common pack. Both lists are read from
+/// optional files: without them, all content is part of the app.
 /// </summary>
 public sealed class AssetDeliveryConfiguration
 {

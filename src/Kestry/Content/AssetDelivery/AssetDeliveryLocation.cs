@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>The location of a bundle: its ID and key in the catalogue, and its path in an asset pack, which is derived from them.</summary>
+/// <summary>Identifies a bundle by its ID and key in the catalogue, and derives from them where the bundle is in an asset pack.</summary>
 public sealed class AssetDeliveryLocation
 {
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];

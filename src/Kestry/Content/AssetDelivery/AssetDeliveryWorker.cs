@@ -3,7 +3,7 @@ namespace Kestry.AssetDelivery;
 /// <summary>Gets asset packs from the app store, and opens the bundles in them.</summary>
 public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
 {
-    /// <summary>The common pack of all bundles that are loaded through the catalogue.</summary>
+    /// <summary>Name of the common asset pack, which contains bundles that are loaded through the catalogue.</summary>
     public const string AddressablePackName = "AddressableAssets";
 
     protected AssetDeliveryConfiguration Config { get; } = config;

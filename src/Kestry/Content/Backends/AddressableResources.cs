@@ -23,8 +23,8 @@ public sealed class AddressableSettingsAsset : SettingsAsset
 }
 
 /// <summary>
-/// Creates copies with <see cref="InstantiateAsync"/>, even if the asset itself is not loaded. If <see cref="Unload"/> is called while the asset or a copy
-/// is still loading, the asset is unloaded afterwards. The copies exist until they are destroyed or the handle is disposed.
+/// Creates copies of an asset with <see cref="InstantiateAsync"/>, even if the asset itself is not loaded. Each copy exists until it is destroyed or the
+/// handle is disposed. <see cref="Unload"/> waits until the asset and all copies have finished loading.
 /// </summary>
 public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
@@ -39,7 +39,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillLoaded = _unloadCalled && IsLoaded;        // Unload() was called, but has waited for copies that are still loading
+        bool isStillLoaded = _unloadCalled && IsLoaded;        // Unload() is still waiting for copies to load, so the asset has not been unloaded yet
         _unloadCalled = false;
         if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)
@@ -95,7 +95,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // unlike Unload(), does not wait for copies that are still loading
+        if (IsLoaded) UnloadNow();                          // UnloadNow() doesn't wait for copies that are still loading, as Unload() would
         Release();
         base.OnDisposed();
         DestroyAll();

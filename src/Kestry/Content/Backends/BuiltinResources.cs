@@ -65,7 +65,7 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
 
     private void OnCompleted()
     {
-        if (_loadOperation is null) return;                  // an event handler of another asset handle has cancelled the loading of this one
+        if (_loadOperation is null) return;                  // this load was cancelled by an event handler of another asset handle
         var loaded = _loadOperation.Asset;
         _loadOperation = null;
         if (ConvertAsset(loaded) is { } asset)

@@ -46,7 +46,7 @@ public class BundleResources : AssetResources
         var operation = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
         operation?.Completed += () =>
         {
-            if (_createOperation != operation) operation.Bundle?.Unload(objects: true);          // Unload() was called while the bundle was being opened
+            if (_createOperation != operation) operation.Bundle?.Unload(objects: true);          // no longer needed: Unload() was called while the bundle was being opened
             else OnCreated(operation.Bundle);
         };
     }
@@ -71,7 +71,7 @@ public class BundleResources : AssetResources
 
     private void OnCreated(Bundle? bundle)
     {
-        if (bundle is null) _createOperation = null;        // so that the next asset handle tries to open the bundle again
+        if (bundle is null) _createOperation = null;        // allows the next asset handle to open the bundle again
         OnBundleLoaded(bundle);
     }
 
@@ -152,7 +152,7 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
     // If the bundle could not be opened, the asset stays unloaded. The log contains the reason.
     private void OnBundleLoaded(Bundle? bundle)
     {
-        if (!_isAwaitingBundle) return;                      // an event handler of another asset handle has cancelled the loading of this one
+        if (!_isAwaitingBundle) return;                      // this load was cancelled by an event handler of another asset handle
         StopAwaitingBundle();
         if (bundle is not null) Load();
     }

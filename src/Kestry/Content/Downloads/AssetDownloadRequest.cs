@@ -9,9 +9,9 @@ namespace Kestry.Downloads;
 public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
 
 /// <summary>
-/// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Each
-/// attempt ends with either success or failure. At its end, all event handlers are called and removed. Handlers that are added later are called for the next
-/// attempt. Coroutines can wait for a request.
+/// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Coroutines can
+/// wait for a request. When an attempt has succeeded or failed, all event handlers are called and then removed. Handlers that are added later are called for
+/// the next attempt.
 /// </summary>
 [Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
@@ -22,7 +22,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     private const double PoorConnectivityThresholdKbps = 5;
-    /// <summary>In bytes. Used if the server does not send the length. Five times the size of the largest content file.</summary>
+    /// <summary>Maximum length of a file in bytes if the server does not send its length. Five times the size of the largest content file.</summary>
     private const long DefaultMaxLength = 100 << 20;
     private const long MaxManifestLength = 8 << 20;
     private const long SpaceForSaveData = 10_000_000;
@@ -66,14 +66,14 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     /// <summary>Seconds without progress, or with a very slow connection, after which the download fails.</summary>
     public float TimeoutDuration { get; set; } = 120;
 
-    /// <summary>True if another request has started this one. Both use the same download slot.</summary>
+    /// <summary>True if another request has started this one. Together, they only count as one of the downloads that can run at the same time.</summary>
     public bool IsChild { get; internal set; }
     internal TaskHandle? Routine { get; set; }
     /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
     internal bool IsPending { get; set; }
     internal bool IsInProgress => IsPending || IsDownloading;
 
-    /// <summary>True while coroutines have to wait for this request. They also wait for a cancelled request, since it may be started again.</summary>
+    /// <summary>True while coroutines have to wait for this request. A cancelled request keeps them waiting, too, because it may be started again.</summary>
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
 
     /// <summary>Raised at the end of each attempt, after <see cref="OnSucceeded"/> or <see cref="OnFailed"/>.</summary>
@@ -122,7 +122,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        // A request without a path consists of several files. The failure of each file has already been logged.
+        // A BulkRequest has no path of its own, and the failure of each of its files has already been logged.
         if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
             Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
         End(reason);
@@ -170,7 +170,9 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Guard.Raise(_handlers.ProgressUpdated, this);
     }
 
-    /// <summary>Attaches another request for the same file. Both end with the same result, and this one calls the event handlers of both.</summary>
+    /// <summary>
+    /// Attaches another request for the same file. That request then ends with the same result, and its event handlers are called by this one.
+    /// </summary>
     internal void Join(AssetDownloadRequest other)
     {
         CombineCallbacks(this, other);
@@ -180,7 +182,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         other._joined.Clear();
     }
 
-    /// <summary>Called when the downloader has removed the request from its queue.</summary>
+    /// <summary>Called when the request was removed from the downloader's queue. Raises no events, and the request can be started again.</summary>
     internal void OnDropped()
     {
         IsPending = false;
@@ -298,15 +300,16 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
         bool isUpToDate = false;
         yield return CompareToServerHash(isEqual => isUpToDate = isEqual);
-        if (isUpToDate) Record();                                // the app may have been killed after moving the file here, but before recording it
+        // The file may be missing in the local manifest if the app was killed right after the last download.
+        if (isUpToDate) Record();
         else if (hasTimedOut) completed(FailReason.TimeOut);
         else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);
         else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(maxLength, MaxManifestLength) : maxLength, completed);
     }
 
     /// <summary>
-    /// The callback receives true if the local file is up to date. Files that were installed with the app count as up to date. So do files that the server's
-    /// manifest does not list, unless they are known to be outdated.
+    /// The callback receives true if the local file is up to date. Files that were installed with the app are always up to date. Files that are not in the
+    /// server's manifest are up to date unless <see cref="IsKnownOutdated"/> is set.
     /// </summary>
     private IEnumerator CompareToServerHash(Action<bool> compared)
     {
@@ -317,7 +320,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 
-    /// <param name="hash">The expected hash. If it is empty, the hash in the response is used. If that is missing, too, only the length is checked.</param>
+    /// <param name="hash">The expected hash. Empty uses the hash in the response. If the response contains none, only the length is checked.</param>
     /// <param name="maxLength">In bytes. The length that the server has reported for the file, or a general limit if the length is unknown.</param>
     private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {
@@ -340,7 +343,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             handler.Discard();
-            shouldRetry = handler.HasResumed;                     // if a partial download was continued, its old part may belong to another version: download the whole file again
+            // The first part of a resumed download may belong to another version of the file. In this case, download the whole file again.
+            shouldRetry = handler.HasResumed;
         }
         completed(FailReason.InvalidResponse);
     }

@@ -8,8 +8,8 @@ namespace Kestry.Downloads;
 public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued = 8, Yielded = 16, Downloading = 32 }
 
 /// <summary>
-/// Downloads content files. All requests pass through here: a limited number of them runs at the same time, the others wait in a queue, and requests for
-/// the same file are merged. Pausing the app cancels all downloads; a new request for the same file continues where the old one was interrupted.
+/// Downloads content files. A limited number of requests runs at the same time, the others wait in a queue. Requests for the same file are merged. Pausing
+/// the app cancels all downloads. A new request for the same file then continues where the cancelled one stopped.
 /// </summary>
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
@@ -43,13 +43,14 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         ArgumentNullException.ThrowIfNull(request);
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        // Only look for a request that is in progress. One that has just ended may still be listed, next to a newer one for the same file.
+        // Only join a request that is in progress. The list may also contain a request for the same file that has just ended.
         if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
         }
-        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;       // an event handler of the request has started it again: Run() restarts it after the current attempt
+        // The request was started again by one of its own event handlers. Run() restarts it when the current attempt has ended.
+        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;
         else if (!request.IsPending) Begin(request);
         else if (request.IsChild) RunWithoutSlot(request);
     }
@@ -70,9 +71,10 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         _activeDownloadRequests[request] = attempt;
         request.IsPending = false;
         var routine = request.Routine = StartTask(request.ProcessRequest());
-        yield return routine;                                // also continues here if the routine is stopped
+        yield return routine;                                // the wait also ends if the routine is stopped
 
-        bool isCurrentAttempt = _activeDownloadRequests.GetValueOrDefault(request) == attempt;            // false if the request was cancelled meanwhile, even if it was started again after that
+        // False if the request was cancelled during this attempt. It may even have been started again since then.
+        bool isCurrentAttempt = _activeDownloadRequests.GetValueOrDefault(request) == attempt;
         if (isCurrentAttempt) _activeDownloadRequests.Remove(request);
         if (holdsSlot) _allocatedRequestSlots--;
         StartQueued();
@@ -81,7 +83,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         else if (request.IsPending)
         {
             request.IsPending = false;
-            Download(request);                               // not Begin(), because another request for the same file may be in progress by now
+            Download(request);                               // checks again whether another request for the same file is in progress
         }
     }
 

@@ -23,7 +23,10 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     [Authored] private bool _showButton = true;
     [Authored] private AssetDownloaderEditorAnchor _buttonAnchor = AssetDownloaderEditorAnchor.TopRight;
 
-    /// <summary>Host of the content server, with its subfolder. The default is the host in <see cref="OnlineServices"/>. Empty if there is none.</summary>
+    /// <summary>
+    /// Host of the content server, followed by the subfolder if there is one. The default host is defined in <see cref="OnlineServices"/>. Empty if there is no
+    /// server.
+    /// </summary>
     public string RemoteHost
     {
         get
@@ -33,13 +36,13 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
         }
     }
 
-    /// <summary>The name of the content folder.</summary>
+    /// <summary>Name of the content folder, both for downloaded files and for those that were installed with the app.</summary>
     public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
 
     /// <summary>Cookies in the form "name=value", which are sent with each request and grant access to the server.</summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;
 
-    // Whether and where the content tools show their button.
+    // For the content tools: whether they show a button, and at which position on the screen.
     public bool ShowButton => _showButton;
     public AssetDownloaderEditorAnchor ButtonAnchor => _buttonAnchor;
 }

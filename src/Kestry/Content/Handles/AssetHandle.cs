@@ -49,7 +49,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     protected virtual void OnLoaded()
     {
         IsLoaded = true;
-        _dependencies?.Dispose();                            // not null if the asset was loaded again without being unloaded
+        _dependencies?.Dispose();                            // the old dependencies still exist if the asset was loaded again without being unloaded
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
         Guard.Raise(_loaded, this);
@@ -61,7 +61,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
-        _dependencies?.Dispose();                            // if the asset is loaded again, OnLoaded creates new handles
+        _dependencies?.Dispose();                            // OnLoaded() creates new dependencies if the asset is loaded again
         _dependencies = null;
         Guard.Raise(_unloaded, this);
         Guard.Raise(_unloadedGeneric, this);

@@ -29,7 +29,7 @@ public interface IAssetResources
     IAssetHandle? GetHandle(string key, Type? type);
 }
 
-/// <summary>Receives the changes of an asset handle.</summary>
+/// <summary>Receives an asset handle each time its asset has been loaded or unloaded.</summary>
 public interface IAssetHandler
 {
     void Handle(IAssetHandle handle);

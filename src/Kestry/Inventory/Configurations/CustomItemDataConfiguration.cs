@@ -7,7 +7,7 @@ using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>A configuration with custom data for items, in addition to the parameters of their definitions.</summary>
+/// <summary>A remote configuration with additional data for items, which is attached to their definitions. There is one for each type of data.</summary>
 public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : class, ICustomItemData
 {
     private readonly JsonSerializer _serializer = new();

@@ -11,7 +11,8 @@ public sealed class InventoryConfiguration
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
     /// <summary>
-    /// Raised when the server has responded for all three configurations. The configurations refer to each other, so their item IDs can't be checked earlier.
+    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Only then can their item IDs be checked, because these
+    /// configurations refer to each other.
     /// </summary>
     internal event Action? ResponsesReceived;
 

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>Base class for configurations of items. Their keys can be changed, so that each inventory can have its own configurations.</summary>
+/// <summary>Base class for the configurations of an inventory. Their keys can be changed, so that several inventories can have different ones.</summary>
 public abstract class ItemDocument(string key) : FilterableConfiguration
 {
     private string _key = key;
@@ -94,7 +94,8 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
-        using var discardingTracker = new ReadKeyTracker();                   // the loop reads all keys; this keeps misspelled ones from being recorded as read
+        // The loop reads all keys. A separate tracker makes sure that misspelled ones are still reported as unread.
+        using var discardingTracker = new ReadKeyTracker();
         foreach (DictionaryEntry entry in table)
         {
             bool isValid = entry.Key switch

@@ -5,8 +5,8 @@ using MessagePackSerializer = Kestry.Serialization.MessagePack.MessagePackSerial
 
 namespace Kestry.Inventory.Storage;
 
-// A file contains the ID of the collection, then the class name and the data of each item. Items that this version of the app cannot read, because their class
-// was removed or their data has changed, are not added to the collection. They stay in the file after all other items, so that a later version can read them.
+// A file contains the ID of the collection, then the class name and the data of each item. Some items can't be read by this version of the app, because their
+// class was removed or their data has changed. They are not added to the collection, but stay at the end of the file, so that a later version can read them.
 
 /// <summary>An item that this version of the app cannot read, with its raw data.</summary>
 internal sealed record UnknownItem(string Class, StoredValue Record);
@@ -50,8 +50,8 @@ public sealed class ItemCollectionWriter : IDisposable
     public void Dispose() { }
 
     /// <summary>
-    /// Writes the current state of a collection on another thread, so the collection can be changed immediately afterwards. Logs an error for each item that
-    /// would lose data, and leaves out items that could not be read again.
+    /// Writes the current state of a collection on another thread, so the collection can be changed immediately afterwards. As a test, each item is read again
+    /// first: logs an error if it has lost data, and leaves it out if it can't be read.
     /// </summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
@@ -140,7 +140,7 @@ public sealed class ItemCollectionReader : IDisposable
     }
 
     /// <summary>
-    /// Returns whether the class name is followed by exactly one record. Versions of the app without that class only skip one record, so they
+    /// Returns whether the class name is followed by exactly one record. Versions of the app that do not have this class skip one record after the name, and
     /// would misread a second one.
     /// </summary>
     internal static bool IsOneRecord(MemoryStream buffer)

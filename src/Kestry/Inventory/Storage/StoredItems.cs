@@ -5,7 +5,7 @@ namespace Kestry.Serialization.MessagePack.AOT;
 
 // Never change the order of the keys: it has to match the files that players have already saved.
 
-/// <summary>Writes the four keys of all items, followed by those of the derived type.</summary>
+/// <summary>Writes the four properties that all items have, followed by those of the derived type.</summary>
 public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData, new()
 {
     protected ItemDataFormatter(params Member[] additionalMembers) : base(

@@ -22,7 +22,7 @@ public static class AdConfig
     }
 
     /// <summary>
-    /// An ad that a service can show at a location, with its frequency and conditions. Ad services and remote configuration use the property names as keys.
+    /// An ad that a service can show at a location, with its frequency and conditions. The property names are the keys in remote configuration.
     /// </summary>
     public readonly record struct AdEntry()
     {
@@ -101,7 +101,7 @@ public static class AdConfig
 
         public Hashtable ToHashtable() => Table(ToList());
 
-        /// <summary>Returns a list with one table. It only contains the ad's ID, location and frequencies, and whether the ad is enabled.</summary>
+        /// <summary>Returns a list that contains a single table with the ad's ID, location and frequencies, and whether the ad is enabled.</summary>
         public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)
@@ -111,7 +111,6 @@ public static class AdConfig
             return table;
         }
 
-        /// <summary>True if the save data contains the expected value for each of the <see cref="RequiredKeys"/>.</summary>
         public bool CheckRequiredKeys() => RequiredKeys is null || RequiredKeys.Cast<DictionaryEntry>().All(static pair => pair.Key is string name && IsSaved(name, pair.Value));
 
         private static bool IsSaved(string name, object? expected)

@@ -47,7 +47,7 @@ public class AdHandler : Component
         AdvertisementConsole.LogMessage(AdvertisementConsole.eLevel.INFO, $"{Object.Name} : Service processing Ad: {Service!.ServiceName}");
     }
 
-    /// <param name="testMode">For ad services that have a test mode. Not used here.</param>
+    /// <param name="testMode">For ad services that have a test mode. This base class ignores it.</param>
     public virtual void ManageAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool testMode) => InitHandler(entries, callback, false, null);
     public virtual void ManagePreloadAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, Action<AdConfig.AdEntry>? onCacheSuccess) => InitHandler(entries, callback, true, onCacheSuccess);
 

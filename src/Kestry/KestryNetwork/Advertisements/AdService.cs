@@ -36,7 +36,7 @@ public sealed class AdStatusListener(string serviceName)
     private AdvertisementTimerTracker? _timer;
     private AdService.Info _info = AdService.Info.Empty with { ServiceName = serviceName };
 
-    /// <summary>A handler that subscribes twice is called once.</summary>
+    /// <summary>Subscribing the same event handler again has no effect.</summary>
     public event Action<AdStatusListener> OnAdStatusReceived
     {
         add => _onAdStatusReceived = _onAdStatusReceived - value + value;
@@ -66,7 +66,7 @@ public sealed class AdStatusListener(string serviceName)
 
     // ---- Timeout ----
 
-    /// <summary>Reports a timeout after this time, unless the timer is stopped first.</summary>
+    /// <summary>Reports a timeout after the given number of seconds, unless the timer is stopped first.</summary>
     public void StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType kind, float seconds)
     {
         StopAdvertisementTimer();
@@ -139,7 +139,7 @@ public sealed class AdRewardInfo(string currencyType = "", float amount = 0, str
     public string AdvertisementID { get; } = advertisementID;
 }
 
-/// <summary>Helpers that apply to all registered ad services.</summary>
+/// <summary>Subscribes event handlers to all registered ad services, and checks at which locations these services have shown ads.</summary>
 public static class AdvertisementStatusHandler
 {
     public static void RegisterAdvertisementCallbacks(Action<AdStatusListener> callback)

@@ -41,14 +41,14 @@ public abstract class AdWrapper
     /// this is true for all services.
     /// </summary>
     public virtual bool HasFinishedLoading => Configuration is { DidReceiveDataServerCallback: true };
-    /// <summary>The ad that was preloaded last.</summary>
+    /// <summary>The ad that was preloaded last, or an empty entry.</summary>
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
     protected AdHandler? CurrentAdHandler { get; set; }
-    /// <summary>The IDs that are packaged with the app for this service. Null until <see cref="LoadMasterKey"/> is called.</summary>
+    /// <summary>IDs for a third-party ad service, from a file that is packaged with the app. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>True if the service has already started its additional features, which must only be started once.</summary>
+    /// <summary>True if <see cref="Initialize"/> has already created the objects that only this type of service needs. This must only happen once.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Initialization ----
@@ -75,7 +75,8 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // AdvertisementsReady waits for all services, including those whose configuration could not be loaded
+        // AdvertisementsReady is raised when all services have finished loading, even with an error. InitializeServices() checks whether this is the case.
+        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();
         Configuration.Load();
     }
 
@@ -248,7 +249,7 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // If the saved time is in the future, the clock was wrong when it was saved. The count is also reset in this case.
+        // If the saved time is in the future, the clock was wrong when the first ad was shown. The count is also reset in this case.
         if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
@@ -380,7 +381,7 @@ public abstract class AdWrapper
 
     // ---- List of IDs ----
 
-    /// <summary>Loads the list of IDs from the app's resources. The list stays empty if there is no file.</summary>
+    /// <summary>Loads <see cref="MasterKey"/> from the app's resources. Its list of IDs stays empty if there is no file.</summary>
     public virtual void LoadMasterKey()
     {
         if (MasterKey is not null) return;

@@ -3,9 +3,9 @@ using Kestry.Flow;
 namespace Kestry.Advertisements;
 
 /// <summary>Describes an ad that the game requests: the location where it is shown, and the conditions.</summary>
-/// <param name="locationPrefix">Excludes ads of the location that have a different prefix. Empty allows all.</param>
+/// <param name="locationPrefix">Only ads with this prefix or without any prefix are shown. Empty allows all ads of the location.</param>
 /// <param name="ignoreTimers">
-/// If true, a preload request ignores the minimum play time and the minimum time since the last ad. A request to show the ad skips all rules.
+/// If true, preloading the ad ignores the minimum play time and the minimum time between two ads. Showing the ad ignores all rules.
 /// </param>
 public sealed class Advertisement(string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
 {
@@ -27,7 +27,7 @@ public sealed class AdRequest(Advertisement ad, AdRequest.eType type)
     internal bool IsPreload => Type is eType.PRELOAD_AD or eType.PRELOAD_REWARD_AD;
     internal bool IsStillWanted => ViewLocation.Length > 0 && ViewLocation == CurrentView;
 
-    /// <summary>Name of the open view, or an empty string.</summary>
+    /// <summary>Empty if no view is open.</summary>
     internal static string CurrentView => FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView is not { } view || view == null ? "" : view.Name;
 }
 

@@ -4,7 +4,7 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-// This part decides whether parents see a warning or an age gate before the first ad.
+// Methods that decide whether parents see a warning or an age gate before the first ad.
 public static partial class AdvertisementHelper
 {
     private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
@@ -40,7 +40,7 @@ public static partial class AdvertisementHelper
 
     public static IReadOnlyList<string> CountriesFilteredByAction(string action) => Configuration.CountriesFilteredByAction(action);
 
-    /// <summary>Whether players of all ages have to pass the age gate in this country.</summary>
+    /// <summary>Whether players of all ages have to pass the age gate in the country where the device is.</summary>
     public static bool IsAdvertisementMixedAudienceGateEnabledByCountry()
     {
         var country = DataServerClient.ClientCountryCode;
@@ -53,7 +53,7 @@ public static partial class AdvertisementHelper
     /// <summary>Whether a tap outside the age gate closes it.</summary>
     public static bool FullScreenCloseButtonEnabled() => AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
 
-    /// <summary>Whether parents can turn ads off. This requires that remote configuration allows it and all ads promote the publisher's own apps.</summary>
+    /// <summary>Whether parents can turn ads off. Remote configuration has to allow this, and all ads have to promote the publisher's own apps.</summary>
     public static bool CanToggleAdvertisement =>
         HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());
 }

@@ -4,12 +4,12 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-// Processes requests one at a time. Each one tries the ad services in order until one of them has an ad.
+// Processes the requests to preload or show an ad, one at a time. For each request, the ad services are tried in order until one of them has an ad.
 public static partial class AdvertisementHelper
 {
     /// <summary>
-    /// Requests are processed in the same frame if possible, so that an ad that is ready appears before the game continues. This limit prevents an endless loop
-    /// if an event handler repeats its request after each failure.
+    /// Maximum number of requests in one frame. Several are allowed, so that an ad that is ready appears before the game continues. The limit prevents an
+    /// endless loop if an event handler repeats its request after each failure.
     /// </summary>
     private const int MaxRequestsPerCall = 20;
 
@@ -50,7 +50,7 @@ public static partial class AdvertisementHelper
     public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
-    /// <summary>Shows an ad if remote configuration lists this telemetry event as an ad location.</summary>
+    /// <summary>Shows an ad if remote configuration links one to this telemetry event. The name of the event is then the ad location.</summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {
         if (AreAdvertisementsEnabled && eventName != "ADIMPRESSION" && Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) ShowAdvertisement(eventName, 0, locationPrefix);
@@ -77,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with another service, and
-    /// never with the one that has shown the last ad.
+    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with the next service.
+    /// The service that has shown the last ad is never the first one.
     /// </summary>
     private static void ListServicesToTry()
     {
@@ -103,7 +103,7 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit. Count the visit, because an ad only becomes due after a certain number of visits.
+            // No ad is due on this visit. Visits are normally counted when an ad is requested, so this one has to be counted here.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);
@@ -210,7 +210,8 @@ public static partial class AdvertisementHelper
 
     private static void EndDisplay(Action? handlers)
     {
-        CurrentProcessingAdService = null;                   // event handlers may preload the next ad, but the current service would refuse to do so
+        // Event handlers may preload the next ad, which PreloadService() refuses while CurrentProcessingAdService is set.
+        CurrentProcessingAdService = null;
         Guard.Raise(handlers);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         ClearRequest();

@@ -41,9 +41,9 @@ public static partial class AdvertisementHelper
 
     /// <summary>Raised when an ad was shown and has been closed.</summary>
     public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
-    /// <summary>Raised when no ad was shown.</summary>
+    /// <summary>Raised when a request to show an ad has ended without one.</summary>
     public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
-    /// <summary>Raised after <see cref="OnAdSuccess"/> and <see cref="OnAdFailure"/>.</summary>
+    /// <summary>Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.</summary>
     public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
     /// <summary>Raised with the result of a preload request: whether an ad is ready, and its location.</summary>
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
@@ -102,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // some services may have received their own configuration earlier, and were waiting for this one
+        InitializeServices();                                // services that have received their own configuration earlier could not be initialized until now
     }
 
     /// <summary>Initializes the services that remote configuration lists and that have received their own configuration.</summary>
@@ -163,7 +163,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // Set RefreshRequested after the call: RefreshCache destroys the service's previous handler, which sets RefreshRequested to false.
+        // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. It is therefore set to true after the call.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
@@ -180,7 +180,7 @@ public static partial class AdvertisementHelper
 
     // ---- Play time, prompts and country ----
 
-    /// <summary>Starts counting the minutes of play time.</summary>
+    /// <summary>Starts counting the minutes of play time, for telemetry and for the minimum play time before the first ad.</summary>
     public static void StartPlaytimeTracker()
     {
         s_playTimeTracker ??= new PlayTimeTracker(60);

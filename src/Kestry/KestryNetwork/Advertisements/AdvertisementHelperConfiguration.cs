@@ -97,8 +97,8 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Returns the minimum time between two ads in seconds. The keys of the table are numbers of launches: each value applies as soon as the app has been
-    /// launched that often.
+    /// Returns the minimum time between two ads in seconds. It depends on how often the app has been launched: each key in the table is the number of launches
+    /// from which its value applies.
     /// </summary>
     private static int GetCooldown(Hashtable intervals)
     {

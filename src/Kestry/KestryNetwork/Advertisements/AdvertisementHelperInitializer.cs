@@ -5,7 +5,7 @@ namespace Kestry.Advertisements;
 
 public sealed class AdvertisementHelperSettings : ModuleSettings;
 
-/// <summary>Starts the ad services. The module is initialized once remote configuration for ads has been received.</summary>
+/// <summary>Starts the ad services. <see cref="IsModuleInitialized"/> is true once remote configuration for ads has been received.</summary>
 public sealed class AdvertisementHelperInitializer : ModuleInitializer<AdvertisementHelperSettings>
 {
     [Authored] private List<ModuleInitializer?> _adServices = [];

@@ -48,7 +48,7 @@ public class AdvertisementIntroView : View
         {
             case AdvertisementServiceStatus.AdDisplayed: StopTimer(); break;
             case AdvertisementServiceStatus.AdPaused: OnInterstitialClick(); break;
-            // Some services report nothing after this, so don't wait for OnAdResult.
+            // Some services report nothing after these two statuses, so don't wait for OnAdResult.
             case AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed: GoToNextScene(); break;
             case AdvertisementServiceStatus.AdDisplayFailed when listener.AdInfo.LastShownLocation.Contains(Location, StringComparison.Ordinal): GoToNextScene(); break;
         }

@@ -21,7 +21,7 @@ public class AdvertisementWarningView : View
 
     static AdvertisementWarningView() => Statics.Resetting += static () => s_onDidPassAdWarningView = null;
 
-    /// <summary>A handler that subscribes twice is called once.</summary>
+    /// <summary>Subscribing the same event handler again has no effect.</summary>
     public static event Action OnDidPassAdWarningView
     {
         add => s_onDidPassAdWarningView = s_onDidPassAdWarningView - value + value;
@@ -81,7 +81,7 @@ public class AdvertisementWarningView : View
     }
 }
 
-/// <summary>An age gate without a challenge: saves that it was passed, and opens the main menu.</summary>
+/// <summary>An age gate that asks no question. Saves that the gate was passed, and opens the main menu.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
 {
@@ -95,7 +95,7 @@ public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
         base.OnViewOpened();
         foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
             if (part != null) part.SetActive(false);
-        AdvertisementHelper.ShouldShowAdvertisementWarning();           // only called to count that the view was opened
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // counts that the view was opened; the result is not needed
         SaveManager.Instance.Save(PassedKey, true);
         FlowManager.Instance.TriggerAction(NextViewKey);
     }

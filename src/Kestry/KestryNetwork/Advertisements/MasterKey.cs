@@ -34,6 +34,6 @@ public sealed class MasterKey
 
 public static class AdKeyEncryption
 {
-    /// <summary>Returns a SHA-512 hash in spite of its name, which is older.</summary>
+    /// <summary>Returns a SHA-512 hash, despite its name.</summary>
     public static string SHA1HashStringForUTF8String(string salt, string data) => Convert.ToHexStringLower(SHA512.HashData(Encoding.UTF8.GetBytes(data + salt)));
 }

@@ -55,7 +55,7 @@ public static class TimedAdService
         LogToConsole(AdvertisementConsole.eLevel.SUCCESS, $"Removed old timed ad : {Location}");
     }
 
-    // Restarts the timer, so that preloading is repeated until an ad has been shown.
+    // Preloads the ad and restarts the timer, so that preloading is repeated until an ad has been shown.
     private static void Preload()
     {
         s_timer!.Start();

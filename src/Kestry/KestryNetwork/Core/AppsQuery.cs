@@ -64,8 +64,8 @@ public static class AppFilter
 }
 
 /// <summary>
-/// The dates on which this device noticed that one of the publisher's apps was installed or uninstalled. Each date has its own key in the save data. All of
-/// them are also saved as a single string, which is part of the device's backup.
+/// For each of the publisher's apps, the date on which it was first found on this device, and the date on which it was first missing again. Each date has its
+/// own key in the save data. The device's backup contains all dates in a single string.
 /// </summary>
 public static class KestryNetworkAppInstallationStatus
 {

@@ -24,8 +24,8 @@ public sealed class CrossPromotionService : ICrossPromotionService
 public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
 /// <summary>
-/// Starts the promotion of the publisher's other apps. Each step waits for the server's response to the previous one: first the apps' images and videos,
-/// then the countries in which each app is blocked, then the ad settings, and last the modules that show the apps. Responses may be late or missing.
+/// Starts the promotion of the publisher's other apps in four steps: the apps' images and videos, the countries in which apps are blocked, the ad settings,
+/// and the modules that show the apps. Each step waits for the server's response to the previous step. Responses may be late or missing.
 /// </summary>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {

@@ -7,8 +7,8 @@ using Kestry.UserData;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Saves the public fields and properties of an object as a JSON string, by their names and in the order of their declaration. The strings are part of
-/// the device's backup.
+/// Saves an object as a JSON string with all of its public fields and properties, in the order of their declaration. The string is also part of the device's
+/// backup.
 /// </summary>
 internal static class JsonStorage
 {

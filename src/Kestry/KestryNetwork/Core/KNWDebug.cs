@@ -16,5 +16,5 @@ public sealed class KNWDebug : Component
     }
 }
 
-/// <summary>Marks the buttons for cloud saves in the debug menu. Their actions are set up in the scene.</summary>
+/// <summary>Component of the buttons for cloud saves in the debug menu. It has no code: the scene defines what the buttons do.</summary>
 public sealed class KQCloudStorageDebugButtons : Component;

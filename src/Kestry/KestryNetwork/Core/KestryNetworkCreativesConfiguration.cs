@@ -52,7 +52,9 @@ public sealed class AppMetadata
     public bool HideKestryBranding { get; init; }
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
-    /// <summary>Web page of the app. The hub opens it instead of the store page. The tray only opens it if the app has no store page.</summary>
+    /// <summary>
+    /// Web page of the app. The hub view opens it instead of the store page. The cross-promotion tray only opens it if there is no store page.
+    /// </summary>
     public string Url { get; init; } = "";
     public string? LegacyVideoURI { get; set; }
 

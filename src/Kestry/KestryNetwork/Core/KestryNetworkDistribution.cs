@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Remote configuration of the countries in which an app must not be promoted. Countries are blocked for a whole brand.</summary>
+/// <summary>Remote configuration of the countries in which an app must not be promoted. All apps of a brand are blocked in the same countries.</summary>
 public sealed class KestryNetworkDistributionConfiguration : FilterableConfiguration
 {
     private Dictionary<string, string?>? _appBrands;

@@ -15,7 +15,9 @@ public interface IKestryNetworkService
     void Initialize();
 }
 
-/// <summary>Holds what the promotion of the publisher's apps needs: data about this installation, the app store and remote configuration.</summary>
+/// <summary>
+/// Gives access to what is needed to promote the publisher's other apps: data about this installation, the app store and remote configuration.
+/// </summary>
 public sealed class KestryNetworkService : IKestryNetworkService
 {
     private AppsQueryService? _apps;

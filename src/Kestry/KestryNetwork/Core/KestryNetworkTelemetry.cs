@@ -38,8 +38,7 @@ public static class KestryNetworkTelemetry
         s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
         if (!t.KestryIDCreated)
         {
-            // The player's ID was created by an earlier installation. If the device's backup has only restored this ID, the data about that installation is
-            // missing, so it is added here.
+            // The player's ID already existed, so this is a reinstallation. If the device's backup has restored nothing but the ID, add the missing data.
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }
@@ -214,7 +213,6 @@ public static class MathExtensions
 {
     private const double PERCENTAGE = 100;
 
-    /// <summary>Rounds towards zero.</summary>
     public static double Truncate(double value) => Math.Truncate(value);
     /// <summary>Rounds to the nearest value in spite of its name. Halves are rounded away from zero.</summary>
     public static float TruncateToTwoDecimals(float value) => MathF.Round(value, 2, MidpointRounding.AwayFromZero);

@@ -29,7 +29,7 @@ public sealed class KestryNetworkTracking
     public bool RewardedAdsEligible;
 
     /// <summary>
-    /// Creates the data of a new player. These values do not apply to fields that are missing in older save data: such fields are empty, false or 0.
+    /// Creates the data of a new player. These defaults are not used for older save data: fields that are missing there become empty, false or 0.
     /// </summary>
     public static KestryNetworkTracking CreateDefault() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
 }

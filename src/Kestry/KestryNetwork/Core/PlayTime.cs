@@ -11,7 +11,7 @@ public sealed class PlayTimeTracking
     // In minutes.
     public int TotalPlaytime { get; set; }
     public int TotalPlaytimeCurrentInstall { get; set; }
-    /// <summary>Always 0. The reported value is calculated from the total.</summary>
+    /// <summary>Always 0, and only kept for the save format. Telemetry reports <see cref="TotalPlaytime"/> divided by <see cref="ActiveDays"/>.</summary>
     public int DailyPlayTime { get; set; }
     public int ActiveDays { get; set; } = 1;
     public int ActiveCalendarMonths { get; set; } = 1;
@@ -43,7 +43,7 @@ public static class PlayTimeTrackerEvents
         SaveToday(LastLaunchKey);
         var periodStart = Read(PeriodStartKey);
         if (periodStart is null) SaveToday(PeriodStartKey);
-        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // an earlier year means that the clock was wrong
+        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // the period starts in a future year if the clock was wrong
         {
             t.Active30DayMonths++;
             SaveToday(PeriodStartKey);

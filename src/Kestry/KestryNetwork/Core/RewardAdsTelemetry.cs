@@ -12,7 +12,7 @@ public static class RewardAdsTelemetry
 
     private const string ThirdParty = "ThirdParty", Unknown = "Unknown";
 
-    // Data of the last event about a button that offers a video. The event for the end of the video contains the same data.
+    // Data of the last event about a button that offers a video for a reward. The same data is sent again when the video ends.
     private static (string EntryPoint, string Details, int Currency) s_button = (Unknown, Unknown, 0);
 
     static RewardAdsTelemetry() => Statics.Resetting += static () => s_button = (Unknown, Unknown, 0);

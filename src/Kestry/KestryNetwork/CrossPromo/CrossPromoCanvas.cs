@@ -3,11 +3,11 @@ using Kestry.UI.Components;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A cross-promotion tray on a UI canvas.</summary>
+/// <summary>A tray with icons of the publisher's other apps, on a UI canvas.</summary>
 public sealed class CrossPromoCanvas : CrossPromoTray
 {
     private const float CloseButtonWidth = 88.5f;
-    /// <summary>Relative to the view that shows the tray: in front of the view, but behind popups that cover it.</summary>
+    /// <summary>Depth of the tray relative to its view: in front of the view, but behind popups that cover the view.</summary>
     private const float Depth = -0.5f;
 
     [Authored] private KUIButton? _trayButton = null;

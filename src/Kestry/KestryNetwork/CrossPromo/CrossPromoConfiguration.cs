@@ -26,7 +26,7 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
     public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
 
-    // Counts of the current session.
+    // How often the tray has started open, and how often it was available, in the current session.
     public int CurrentCountTrayStartedOpen { get; set; }
     public int CurrentCountTrayWasAvailable { get; set; }
 
@@ -83,7 +83,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
-    /// <summary>If true, the age gate only has to be passed once until the tray is disabled.</summary>
+    /// <summary>If true, the age gate in front of the store pages only has to be passed once until the tray is disabled.</summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
 
@@ -98,7 +98,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        // Reading the same configuration again must not rotate the apps.
+        // A new configuration can make the tray start with the next app. Reading the same configuration again must not change the order.
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);
@@ -170,8 +170,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Saves the position of the app that the tray shows first. In ResumeCycle mode, saves the next position instead, so that the tray starts with another app
-    /// next time.
+    /// Saves which app the tray shows first. In ResumeCycle mode, saves the app after it instead, so that the tray starts with another app each time.
     /// </summary>
     public void SaveAppCycleSettings()
     {

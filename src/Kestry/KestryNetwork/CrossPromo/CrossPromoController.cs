@@ -311,7 +311,7 @@ public sealed class CrossPromoController : Component
     /// </summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
-        if (_list != null) _list.ClearScrollController();    // the list releases its old icons before the tray is filled again
+        if (_list != null) _list.ClearScrollController();    // releases the old icons, which has to be done before the tray is filled again
         _items.Clear();
         foreach (var code in configuration.AppDetails)
         {

@@ -9,7 +9,7 @@ namespace Kestry.CrossPromo;
 
 public sealed class CrossPromoSettings : ModuleSettings
 {
-    /// <summary>Path of the music for the landing page. Empty if the page plays its own.</summary>
+    /// <summary>Path of the music for <see cref="CrossPromoView"/>. If it is empty, the view starts no music.</summary>
     [Authored] public string CrossPromoSceneMusic { get; set; } = "";
 }
 
@@ -48,9 +48,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
-    /// <summary>The view that shows the tray, or that will show it once it exists.</summary>
+    /// <summary>The view that shows the tray. If there is no tray yet, the view that will show it.</summary>
     internal View? HostView { get; private set; }
-    /// <summary>True if the age gate was passed and is not shown again until the tray is disabled.</summary>
+    /// <summary>If true, no age gate is shown until the tray is disabled, because the player has already passed one.</summary>
     public bool SuppressExitGate { get; set; }
 
     public string CurrentLocationName => Controller?.CurrentLocationName ?? "";
@@ -67,7 +67,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Called when the list of promoted apps is known and their images have been downloaded. If a view has already enabled the tray, it appears after this.
+    /// Has to be called when the list of promoted apps is known and their images have been downloaded. If a view has already enabled the tray, the tray appears
+    /// after this call.
     /// </summary>
     internal void LoadConfiguration()
     {
@@ -84,7 +85,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Loads remote configuration when the device is online again. After the tray has been created, its controller does this instead.
+    /// Loads remote configuration when the device is online again. Only needed until the tray exists. After that, its controller loads the configuration.
     /// </summary>
     private void ReloadConfiguration(bool isReachable)
     {
@@ -121,7 +122,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? view = null)
     {
         if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
-        if (view != HostView && IsActive) Controller!.Disable();                   // disabled for the previous view, which enables the tray again when it regains the focus
+        if (view != HostView && IsActive) Controller!.Disable();                   // hides the tray of the previous view, which calls Enable() again when it regains the focus
         HostView = view;
         if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() may have destroyed the tray
         _pendingLocation = Controller is null ? location : "";

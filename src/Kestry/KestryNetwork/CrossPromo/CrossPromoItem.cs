@@ -72,7 +72,8 @@ public sealed class CrossPromoItem : Component
     {
         if (_isGateOpen || Drawer.Configuration is not { } configuration || configuration[_code] is not { } app) return;
         Guard.Raise(ButtonFired, _code);
-        if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();      // no image is chosen yet if remote configuration was read again after the tray was filled
+        // If remote configuration was read again after the tray was filled, none of the app's alternative icons has been chosen yet.
+        if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();
         var path = app.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);
         DrawerUserActivity.AddTelemetry("app_name_details", path);

@@ -74,7 +74,7 @@ public abstract class CrossPromoTray : Component
         SetToAnchor(CurrentPosition);
     }
 
-    /// <summary>Makes the tray larger on longer screens, in proportion to their aspect ratio.</summary>
+    /// <summary>Scales the tray in proportion to the aspect ratio of the screen (long side divided by short side).</summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);

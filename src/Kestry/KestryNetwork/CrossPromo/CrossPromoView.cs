@@ -25,7 +25,7 @@ public class CrossPromoView : View
         _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // if CrossPromoDrawer does not exist yet, it has not counted this launch yet
+        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // CrossPromoDrawer counts the launches; before it exists, the saved count does not include this launch
         if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
@@ -44,7 +44,7 @@ public class CrossPromoView : View
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
         if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location, this);
-        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // if the view is still opening, OnViewOpened triggers the action
+        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // a view that is still opening makes this call in OnViewOpened()
     }
 
     protected override void OnViewOpened()

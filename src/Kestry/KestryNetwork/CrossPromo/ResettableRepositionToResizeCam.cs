@@ -2,10 +2,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>
-/// Keeps the position of an object on the screen even if its parent is scaled. For this purpose, the size of the camera's view is multiplied by
-/// <see cref="Scaler"/>.
-/// </summary>
+/// <summary>Keeps an object at its position on the screen even if its parent is scaled. <see cref="Scaler"/> has to compensate for that scale.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam
 {

@@ -4,30 +4,36 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>An ad that was preloaded for the hub. It is shown once.</summary>
+/// <summary>A preloaded ad for the publisher's other apps, which the hub shows once.</summary>
 public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 {
     public AdConfig.AdEntry AdEntry { get; set; } = adEntry;
-    /// <summary>The current object for the campaign. All campaign objects are replaced when remote configuration is read again.</summary>
+    /// <summary>
+    /// The campaign to which the ad belongs. Looked up on each call, because remote configuration replaces all <see cref="LocationEntry"/> objects when it is
+    /// read again.
+    /// </summary>
     public LocationEntry CurrentServingRequest => KestryNetworkHubAdService.Configuration?.GetLocationByType(campaign.Type) ?? campaign;
     /// <summary>The app that the campaign promotes next.</summary>
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
-    /// <summary>Null before it was created and after it was closed. This object owns the view and the <see cref="Image"/>.</summary>
+    /// <summary>
+    /// The view that shows the ad. Null before it is created and after it is closed. <see cref="KestryNetworkHubAdService"/> destroys the view and the
+    /// <see cref="Image"/> when the ad is no longer needed.
+    /// </summary>
     public KestryNetworkHubMoreKestry? MoreAppsView { get => field != null ? field : null; set; }
     public Texture? Image { get; set; }
     public VideoResource? Video { get; set; }
     public IconMetadata? TappedIcon { get; set; }
     public int NbDownloadTapped { get; set; }
 
-    /// <summary>Name of the ad location, without the suffix for hub buttons.</summary>
+    /// <summary>Name of the ad location. If it ends with "HubButton", this suffix is removed.</summary>
     internal string PlacementName => (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
     internal bool IsPopup => Layout.Name is eLayout.ImagePopup or eLayout.VideoPopup;
 }
 
 public enum eLayout { VideoPopup = 0, ImagePopup = 1, LargeIcons = 2 }
 
-/// <param name="Sections">Names of the templates that the hub shows, in this order.</param>
+/// <param name="Sections">Names of the templates for the sections of the hub, in the order in which they are shown.</param>
 public sealed record Layout(eLayout Name, string[] Sections)
 {
     public static Layout FromHashtable(Hashtable table) => new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);

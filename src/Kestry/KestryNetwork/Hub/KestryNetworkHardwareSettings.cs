@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Aspect ratios of screens. The names are also those of the folders with the templates.</summary>
+/// <summary>Aspect ratios of screens. The templates for each aspect ratio are in a folder with the same name.</summary>
 public enum ePlayerAspect { None = 0, _4x3 = 1, _2x1 = 2, _16x9 = 3, _3x4 = 4, _1x2 = 5, _9x16 = 6 }
 
 /// <summary>The aspect ratio of this screen. Used to choose templates, and for telemetry.</summary>

@@ -8,14 +8,14 @@ namespace Kestry.KestryNetwork;
 
 public enum eStoreLoading { PRELOAD_STORE = 0, OPEN_PRELOADED_STORE = 1, OPEN_STORE = 2 }
 
-// A tap on a promoted app opens its store page, after an age gate.
+// Handles taps on promoted apps: shows an age gate, then opens the store page of the app.
 public sealed partial class KestryNetworkHubAdService
 {
     private static readonly Dictionary<string, object> s_storeParameters = [];
     private static CachedAd? s_gatedAd;                      // the ad whose store page opens when the age gate is passed
     private static KestryNetworkHubAgeGate? s_gate;
 
-    /// <summary>True if the age gate was passed and is not shown again until the hub closes.</summary>
+    /// <summary>If true, no age gate is shown until the hub closes, because the player has already passed one.</summary>
     public static bool SuppressExitGate { get; set; }
 
     public static event Action? OnAgeGateSuccess;

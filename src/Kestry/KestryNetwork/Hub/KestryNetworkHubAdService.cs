@@ -8,12 +8,12 @@ using Kestry.Downloads;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Preloads and shows the hub, which promotes the publisher's other apps: either as a popup that appears by itself, or as a list that opens with the hub
-/// button. One popup and one list can be preloaded at the same time, but only one of them can be open.
+/// Preloads and shows the hub. The hub promotes the publisher's other apps: as a popup that appears by itself, or as a list that opens with the hub button.
+/// One popup and one list can be preloaded at the same time, but only one of them can be open.
 /// </summary>
 public sealed partial class KestryNetworkHubAdService
 {
-    /// <summary>Suffix of all ad locations where the hub opens with its button. In a campaign, the suffix alone stands for all of these locations.</summary>
+    /// <summary>Suffix of all ad locations where the hub opens with its button. Campaigns list this word instead of each of these locations.</summary>
     public const string HubButton = "HubButton";
 
     private static CachedAd? s_interstitial, s_hubButton, s_shown;
@@ -52,7 +52,10 @@ public sealed partial class KestryNetworkHubAdService
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
-    /// <summary>Downloads all icons. Images and videos are only downloaded when they are needed. The clean-up of the cache keeps all of these files.</summary>
+    /// <summary>
+    /// Downloads all icons. Images and videos are only downloaded when they are needed. <see cref="ContentProvider"/> must not delete any of these files when
+    /// it cleans up its folder.
+    /// </summary>
     private static void Prefetch()
     {
         var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();

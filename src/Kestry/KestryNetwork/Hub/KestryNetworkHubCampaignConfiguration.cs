@@ -13,8 +13,8 @@ public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
 }
 
 /// <summary>
-/// Defines which app is promoted next: always the first one (NoCycle), or the next one in the list. SessionCycle starts with the first app in each session,
-/// ResumeCycle continues where the last session ended.
+/// Defines which app is promoted next. NoCycle always promotes the first app. The other modes go through the list: SessionCycle starts with the first app in
+/// each session, ResumeCycle continues where the last session ended.
 /// </summary>
 public static class KestryNetworkHubCycle
 {

@@ -7,7 +7,7 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Creates one hub for each preloaded ad, but only shows one at a time. A hub belongs to its ad, and is destroyed when it closes.</summary>
+/// <summary>Creates a hub for each preloaded ad, and destroys it when it closes. Only one hub is open at a time.</summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;
@@ -88,7 +88,9 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public void DisableTouches() => MoreKestryHub?.DisableTouches();
 }
 
-/// <summary>The hub itself. Depending on the layout, it shows the icons of several apps, or a single app with an image or a video.</summary>
+/// <summary>
+/// The hub, which promotes the publisher's other apps. Depending on the layout, it shows the icons of several apps, or a single app with an image or a video.
+/// </summary>
 public sealed class KestryNetworkHubMoreKestry : Component
 {
     private const string CameraName = "HubCamera";

@@ -22,7 +22,8 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
     /// <summary>
-    /// Also waits for the download of the first icon: the cross-promotion tray is only created after this, and only shows icons that are available by then.
+    /// True when remote configuration has been received and the first icon has been downloaded. The cross-promotion tray is created after that, and only shows
+    /// icons that are available by then.
     /// </summary>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 

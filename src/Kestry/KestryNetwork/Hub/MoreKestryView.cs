@@ -324,7 +324,8 @@ public sealed class KestryNetworkVideoPlayer : Component
             return;
         }
         _content?.SetActive(true);
-        player.AudioSource?.Group = null;                    // if the sound belonged to a group that is paused, it would stop, and the video would wait for it
+        // While the ad is open, the game's sounds are paused by group. The video's sound must not be in a group: it would be paused, too, and stop the video.
+        player.AudioSource?.Group = null;
         player.Play(video);
     }
 
@@ -337,7 +338,7 @@ public sealed class KestryNetworkVideoPlayer : Component
     }
 }
 
-/// <summary>Downloads the title of the hub, an image that depends on the language. Repeats this when the language changes.</summary>
+/// <summary>Downloads the hub's title, an image in the player's language. When the language changes, downloads the title for the new one.</summary>
 public sealed class LocalizedHeaderRequest
 {
     private const string File = "Localization/MoreKestryBanner/MoreKestryMagic_{0}.png";

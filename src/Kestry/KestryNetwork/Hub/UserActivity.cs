@@ -39,7 +39,7 @@ public static class UserActivity
         s_displayed[creativeName] = assetName;
     }
 
-    /// <summary>Adds details about the download of the image or video. The request is null if the file was already in the cache.</summary>
+    /// <summary>Adds telemetry values about the download of an image or a video. The request is null if the file was already in the cache.</summary>
     public static void SetCDNAnalytics(CachedDownloadRequest? request)
     {
         s_telemetry["KB_size"] = Format(request?.KBsDownloaded ?? 0);

@@ -31,7 +31,7 @@ public static class TappableHubAsset
     }
 }
 
-/// <summary>An icon of a promoted app with the app's name, which can be tapped. Owns the texture of the icon.</summary>
+/// <summary>Shows the icon and the name of a promoted app, and reports taps. Owns the texture of the icon.</summary>
 public class UIIcon : Component
 {
     [Authored] protected KUIImage? IconImage = null;
@@ -215,7 +215,7 @@ public sealed class UIShineEffect : Component
     }
 }
 
-/// <summary>Marks the hub as advertising. The background of the text is as long as the text in the player's language.</summary>
+/// <summary>A label that marks the hub as advertising. Its background is resized to the length of the text in the player's language.</summary>
 public sealed class UILocalizedAdText : Component
 {
     private const float CharacterWidth = 6;
@@ -234,7 +234,7 @@ public sealed class UILocalizedAdText : Component
     }
 }
 
-/// <summary>The panel of a popup and the container of its sections. Their height can be adjusted to the image.</summary>
+/// <summary>Adjusts the height of a popup's panel, and of the container of its sections, to the image or video.</summary>
 public sealed class UIContentContainer : Component
 {
     [Authored] private LayoutRect? _panel = null;
@@ -249,7 +249,7 @@ public sealed class UIContentContainer : Component
     }
 }
 
-/// <summary>Moves the lower edge of the icon list if there is something else below it.</summary>
+/// <summary>Moves the lower edge of the icon list if the hub also contains other sections.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class UIResizeScrollRect : Component
 {

@@ -28,8 +28,8 @@ public sealed class KestryNetworkHubButtonService
 }
 
 /// <summary>
-/// A button that opens the hub, a list of the publisher's other apps. It slides in and out, and shows the icons of these apps one after the other. Each
-/// icon changes in the middle of an effect, which hides the change. This class is for buttons in world space.
+/// A button in world space that opens the hub, a list of the publisher's other apps. The button slides in and out, and shows the icons of these apps one
+/// after another. An effect hides the moment at which the icon changes.
 /// </summary>
 public class KestryNetworkHubButton : Component
 {
@@ -57,7 +57,7 @@ public class KestryNetworkHubButton : Component
     public string LocationName { get; private set; } = "";
 
     /// <summary>
-    /// Also determines whether the button accepts taps. It ignores them while it slides in or out, because they may be meant for something else.
+    /// Whether the button is visible and accepts taps. False while it slides in or out, because a tap may then be meant for something else on the screen.
     /// </summary>
     public bool IsVisible
     {
@@ -132,7 +132,7 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to save its visible position before it is hidden
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // Hide() initializes the panel, which saves its visible position before it is hidden
         _panel?.HideImmediate(true);
         CleanUp();
     }
@@ -169,7 +169,7 @@ public class KestryNetworkHubButton : Component
     /// <summary>Called after the textures of the material have changed.</summary>
     public virtual void RefreshRenderer() { }
 
-    /// <summary>Assigns all textures that are not null. Destroys the icon that <paramref name="texture"/> replaces.</summary>
+    /// <summary>Assigns all textures that are not null. If <paramref name="texture"/> is set, the texture that it replaces is destroyed.</summary>
     public static void SetTextures(Material material, Texture? texture, Texture? mask, Texture? outline)
     {
         ArgumentNullException.ThrowIfNull(material);

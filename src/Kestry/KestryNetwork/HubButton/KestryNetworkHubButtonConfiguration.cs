@@ -47,8 +47,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // By default, the button is not shown at these locations: their values are not tables, so they are ignored. The dictionary must not be empty, because that
-    // would remove a button that is already visible.
+    // Used if remote configuration does not define locations. Values that are not tables are ignored, so the button is not shown at these two. The
+    // dictionary must not be empty: that would remove a button that is already visible.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

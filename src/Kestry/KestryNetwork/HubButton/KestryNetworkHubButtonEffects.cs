@@ -195,7 +195,7 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
             Log.Error("KestryNetworkHubButton button and/or the container have not been set. Check the prefab and make sure they're set in the Editor.");
             return;
         }
-        _container.LocalPosition = Vector3.Zero;             // otherwise _buttonTransform.Position below could include the container's old depth
+        _container.LocalPosition = Vector3.Zero;             // removes the container's old depth, which would otherwise be included in _buttonTransform.Position below
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {

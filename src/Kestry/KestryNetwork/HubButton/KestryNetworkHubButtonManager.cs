@@ -70,7 +70,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    // This object outlives the views, so the same event handler may subscribe several times. It is still only called once.
+    // A view may subscribe each time it opens. The same event handler is still only called once.
     public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
@@ -128,7 +128,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     // ---- Location ----
 
-    /// <summary>Shows the button at a location as soon as there is an app to promote. This may be later, or never.</summary>
+    /// <summary>Shows the button at a location as soon as there is an app to promote. If there is none, the button does not appear.</summary>
     public void ShowHubButton(string location, Transform? parentObject = null)
     {
         (_location, _parent) = (location, parentObject);
@@ -166,7 +166,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
-        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // if the ad was loaded while another view covered this one, the button has not been created yet
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // no button was created while another view covered this one
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -186,7 +186,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void Preload()
     {
-        // Add the location each time, because the hub loses it when its remote configuration is read again.
+        // The hub's remote configuration does not contain this location. Add it before each request, because it is lost when the configuration is read again.
         AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration?.AddLocation(new()
         {
             Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration!.ShowExitGate,
@@ -208,7 +208,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else if (success) ShowButton();
     }
 
-    // The location is a parameter, because a handler of _onOpening may remove the button, which clears _location.
+    // The location is a parameter, because _location may be cleared during _onOpening: an event handler can remove the button.
     private void ShowHub(string location)
     {
         Guard.Raise(_onOpening);
@@ -217,7 +217,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
     }
 
-    /// <summary>Called when the hub was closed or could not be opened. In both cases, UI that was hidden for the hub has to return.</summary>
+    /// <summary>Called when the hub was closed or could not be opened. Event handlers then show the UI again that they have hidden for the hub.</summary>
     private void OnHubClosed()
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;

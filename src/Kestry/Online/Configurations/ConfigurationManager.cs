@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Gives all code access to the values of the document "Configurations" by name. Developers can switch to a copy and change the values in it.
+/// Gives all code access to the values of the remote configuration "Configurations" by name. Developers can switch to a copy of it and change the values.
 /// </summary>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
@@ -17,13 +17,15 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 
     static ConfigurationManager() => Statics.Resetting += static () => OnConfigManagerInitialized = null;
 
-    /// <summary>Raised each time the values have been loaded from a document.</summary>
+    /// <summary>Raised each time the values of the remote configuration have changed.</summary>
     public static event ConfigManagerInitialized? OnConfigManagerInitialized;
 
     public ConfigurationManagerConfiguration? CurrentConfiguration => _currentConfiguration;
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
-    /// <summary>Loads the document on the first call. Each call also switches from the developers' copy back to the original values.</summary>
+    /// <summary>
+    /// Loads the remote configuration on the first call. Each call also switches back to the original values, and resets the developers' copy.
+    /// </summary>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();

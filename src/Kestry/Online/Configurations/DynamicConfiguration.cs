@@ -7,8 +7,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Base class of remote configurations, whose values can be changed after the release. The values in the code are replaced by those of a JSON document,
-/// which is identified by <see cref="Key"/>: first the copy on this device, then the one that the data server sends.
+/// Base class of remote configurations, whose values can be changed after the release of the app. The default values are defined in the code. They are
+/// replaced by the values in a JSON document: first in the copy on this device, then in the document that the data server sends.
 /// </summary>
 public abstract class DynamicConfiguration : SettingsAsset
 {
@@ -24,17 +24,17 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     static DynamicConfiguration() => Statics.Resetting += static () => UserProperties = null;
 
-    /// <summary>Raised when the values have been loaded from a document with different content.</summary>
+    /// <summary>Raised when values have changed, because a different JSON document was loaded.</summary>
     public event Action<DynamicConfiguration>? Updated;
-    /// <summary>Raised when the server has sent a document, even if it has not changed.</summary>
+    /// <summary>Raised when the server has sent the JSON document, even if its content has not changed.</summary>
     public event Action<DynamicConfiguration>? ServerResponseReceived;
-    /// <summary>Raised when the server has sent no document, or could not be reached.</summary>
+    /// <summary>Raised when the server has not sent a JSON document, or could not be reached.</summary>
     public event Action<DynamicConfiguration>? ErrorReceived;
 
-    /// <summary>The user properties to which each configuration adds the source of its document, such as "dataServer".</summary>
+    /// <summary>User properties for telemetry. Each configuration adds the source of its values, such as "dataServer".</summary>
     public static IUserProperties? UserProperties { private get; set; }
 
-    /// <summary>The name of the document.</summary>
+    /// <summary>Name of the JSON document, both on the data server and on this device.</summary>
     public abstract string Key { get; }
 
     /// <summary>If false, ignores the copy on this device, and only uses what the server sends in this session.</summary>
@@ -46,7 +46,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     public bool DidReceiveDataServerCallback { get; private set; }
     public bool DidReceiveDataFromServer { get; private set; }
 
-    /// <summary>Creates the configuration. Its document is loaded by <see cref="Load()"/>.</summary>
+    /// <summary>Creates the configuration with its default values. <see cref="Load()"/> loads the current ones.</summary>
     public static T Create<T>() where T : DynamicConfiguration => Resources.Create<T>();
 
     protected override void OnEnabled()
@@ -104,8 +104,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     }
 
     /// <summary>
-    /// Warns if there is no document. Configurations of the framework don't need one. For them, only warns if there is a document with a similar name, which is
-    /// probably misspelt.
+    /// Warns if the JSON document does not exist. It is optional for configurations of the framework: for these, only warns if there is a document with a
+    /// similar name, which is probably misspelt.
     /// </summary>
     private void WarnIfMissing()
     {
@@ -130,7 +130,9 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     // ---- Applying ----
 
-    /// <summary>Loads the values from a document. If that fails, such as for an unknown value, restores the previous ones and returns false.</summary>
+    /// <summary>
+    /// Loads the values from a document. If this fails, for example because a value is unknown, restores the previous values and returns false.
+    /// </summary>
     public virtual bool Reload(JsonFile? document)
     {
         if (document is null || document.Values.Count == 0) return true;
@@ -138,7 +140,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         try
         {
             Preprocess(document);
-            LoadFromJsonFile(document);                      // even if the document has not changed, because the data to which it refers may have changed
+            LoadFromJsonFile(document);                      // also needed if the document has not changed, because other data that it refers to may have changed
         }
         catch (Exception e)
         {
@@ -168,13 +170,13 @@ public abstract class DynamicConfiguration : SettingsAsset
             tracker.WarnAboutUnread($"document \"{Key}\"", document.Values);
     }
 
-    /// <summary>Keys of the document that are not values of this configuration.</summary>
+    /// <summary>Keys in the JSON document that are read by other code, and are not values of this configuration.</summary>
     private protected virtual string[] Blocks => [DataServerClient.HashKey, Metadata.BlockKey];
 
     /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Called before the document is read and compared with the previous one, which <see cref="Configuration"/> still contains.</summary>
+    /// <summary>Can change a document before its values are read, and before it is compared with the previous one in <see cref="Configuration"/>.</summary>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }
@@ -184,7 +186,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Raise(Updated, configuration);
 
-    /// <summary>Sets the source of the next document.</summary>
+    /// <summary>Sets the source that is reported for the next document, such as <see cref="Location.AbTest"/>.</summary>
     public void SetLocation(Location location) => _location = location;
 
     /// <summary>Whether this is an internal device of the publisher.</summary>
@@ -210,6 +212,6 @@ public interface IConfigurable<in T>
     T Configuration { set; }
 }
 
-/// <summary>Keeps tools from creating a document for this class.</summary>
+/// <summary>Marks configurations for which development tools must not create a JSON file.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class IgnoreJsonCreationAttribute : Attribute;

@@ -32,7 +32,7 @@ public static class JsonFileExtensions
     /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new ReadKeyTracker();                 // a separate tracker, so that the comparison does not mark keys as read
+        using var comparing = new ReadKeyTracker();                 // a separate tracker, because keys that are only compared must not count as read
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 

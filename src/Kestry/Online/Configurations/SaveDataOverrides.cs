@@ -10,7 +10,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 
     public override string Key => "SaveManager";
 
-    /// <summary>A value stays in this list even if later documents no longer contain it.</summary>
+    /// <summary>A value stays in this list even if a later version of the configuration no longer contains it.</summary>
     public Dictionary<string, object?> Overrides { get; } = [];
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -20,7 +20,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Passes the values of each new document to the save manager.</summary>
+/// <summary>Passes the values of this remote configuration to the save manager whenever a new version arrives.</summary>
 public sealed class SaveDataOverrides
 {
     private readonly SaveDataOverridesConfiguration _configuration;

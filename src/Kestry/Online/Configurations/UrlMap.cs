@@ -13,7 +13,7 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>The key of the variant that this app uses.</summary>
+    /// <summary>The key of the address that this app uses, such as the name of its app store.</summary>
     public abstract string GetKey();
 
     /// <summary>Replaces all variants. Empty addresses are ignored.</summary>
@@ -42,7 +42,7 @@ public sealed class PlatformSpecificUrl : UrlMap
     public override string GetKey() => Platforms.GooglePlay;
 }
 
-/// <summary>A list in a document, with its name.</summary>
+/// <summary>A list in a JSON document, together with its name.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class TitledList
 {

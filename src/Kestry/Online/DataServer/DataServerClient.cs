@@ -10,8 +10,8 @@ namespace Kestry.Configurations;
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
 /// <summary>
-/// Requests the documents of all configurations from the data server, many of them with one query. Only accepts documents that the server has signed, and
-/// keeps them for the next session.
+/// Requests the JSON documents of all remote configurations from the data server. A single query can contain many of these requests. Only accepts documents
+/// with the server's signature, and keeps them for the next session.
 /// </summary>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
@@ -56,7 +56,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>Raised when the server has reported the location of this device.</summary>
     public static event Action<DataServerClientLocale>? LocaleUpdated;
 
-    /// <summary>If true, no query is sent, and all configurations use the documents that were installed with the app.</summary>
+    /// <summary>If true, no query is sent, and all configurations are loaded from the files that were installed with the app.</summary>
     public static bool IsOffline { get; set; }
 
     public static string CachePath => Path.Combine(App.PersistentFolder, LogTag);
@@ -106,7 +106,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (isReachable && HasUnsent) DispatchQueuedRequests();
     }
 
-    // Deletes all documents after an update of the app, because they may not fit the new version.
+    // Deletes all remote configurations on this device after an update of the app, because they may not be compatible with the new version.
     private static void ClearCacheOfOtherVersions()
     {
         if (Preferences.GetText(VersionKey) != App.Version) Cache.Delete();
@@ -134,7 +134,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
 
-    // Parses the text that was verified, instead of reading the file again, which may have changed since then.
+    // Parses the text that was verified. The file is not read again, because it may have changed since then.
     private static JsonFile? ReadVerified(string key)
     {
         if (string.IsNullOrEmpty(key) || Cache.Read(key) is var payload && !VerifyData(payload)) return null;
@@ -215,7 +215,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     private void DispatchQueuedRequests()
     {
-        // IsOffline may have been set after the requests were made.
+        // Check IsOffline again, because it may have been set after the requests were made.
         if (IsOffline || !HasUnsent) return;
         if (!_isInternetReachable)
         {
@@ -250,7 +250,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            yield return null;                               // BatchCycle has to end before HandleSendingError marks the requests as unsent, or it would repeat the query every second
+            // HandleSendingError() marks the requests as unsent. BatchCycle() has to end before that, or it would send the same query every second.
+            yield return null;
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
         }
@@ -323,12 +324,12 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
-        // A response without a document is not an error: the server only has documents that replace an installed one.
+        // A response without a document is not an error: the server only has documents that replace those installed with the app.
         if (content is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {request.ErrorMessage ?? "the response contains no document"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         request.RequestComplete();
-        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, cached);         // the new document can't be used: restores the previous one for the next session
+        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, cached);         // restores the previous document for the next session, because the new one can't be used
     }
 
     /// <summary>

@@ -2,13 +2,16 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>A type of condition in a document.</summary>
+/// <summary>Changes values of a configuration if certain conditions are met, such as a date or a region.</summary>
 public interface IFilter
 {
     void Process(FilterableConfiguration configuration, object? data);
 }
 
-/// <summary>Applies the "Overrides" of all entries whose conditions are met. If several of them set the same value, the last one takes precedence.</summary>
+/// <summary>
+/// A filter with a list of entries. If the conditions of an entry are met, its "Overrides" replace values of the configuration. If several entries override the
+/// same value, the last one takes precedence.
+/// </summary>
 public abstract class ConfigurationFilter : IFilter
 {
     public class Keys

@@ -5,15 +5,15 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// A configuration whose document can contain special values for certain dates, regions, save data or devices. They are in the block "Filters", which has an
-/// object with conditions and values for each type of filter. If the conditions are met, the values replace those of the document before it is read.
+/// A configuration that can have different values for certain dates, regions, save data or devices. These are defined in the block "Filters" of its JSON
+/// document, together with their conditions. If the conditions are met, they replace the normal values before the document is read.
 /// </summary>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
     private const string LogTag = "FilterConfiguration";
 
-    // Documents come from a server, so they can only create objects of these types.
+    // The names of the filters come from a server, which must not be able to create objects of any other type.
     private static readonly Dictionary<string, Func<IFilter>> s_filters = new()
     {
         [typeof(DateTimeFilter).FullName!] = static () => new DateTimeFilter(),
@@ -24,7 +24,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
-    /// <summary>The document before the filters were applied. Null if it has no filters.</summary>
+    /// <summary>The JSON document before the filters have changed it. Null if it has no filters.</summary>
     private JsonFile? _unfiltered;
 
     protected override void OnEnabled()
@@ -86,7 +86,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         }
     }
 
-    /// <summary>Null if the document does not have this key, or if the value has another type.</summary>
+    /// <summary>Returns a value from the top level of a JSON document. Null if the key does not exist, or if the value has another type.</summary>
     public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
 
     /// <summary>Creates a filter. If there is no such type, logs an error and returns null.</summary>
@@ -99,7 +99,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // Of several filters with the same priority, the first takes precedence: each further one gets the next lower priority that is not used yet.
+    // If several filters have the same priority, the first one takes precedence. For this purpose, each of the others gets the next lower priority that is
+    // still unused.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();

@@ -4,7 +4,7 @@ using Kestry.Core;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Applies values on internal devices of the publisher. If a device is only recognized as internal later, all filters are evaluated again.
+/// Applies values on internal devices of the publisher. When the authentication of the device changes, all filters are evaluated again.
 /// </summary>
 public sealed class InternalDeviceFilter : ConfigurationFilter
 {

@@ -19,7 +19,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             s_isInternetReachable = true;
             ReachabilityChanged = null;
         };
-        // The event is raised on a thread of the system. Subscribing to it opens a socket, which must not delay a frame.
+        // Subscribing opens a socket. This is done on another thread, so that it does not delay a frame. The event is not raised on the main thread, either.
         Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(Refresh));
     }
 

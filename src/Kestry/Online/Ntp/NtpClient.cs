@@ -26,7 +26,7 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         _activeRequest.Send();
     }
 
-    /// <summary>Removes the callbacks before they are called: if one of them requests the time again, it gets another response.</summary>
+    /// <summary>Removes the callbacks before they are called. If one of them requests the time again, this starts a new request.</summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {
         var callbacks = (_responseReceived, _timeoutElapsed);

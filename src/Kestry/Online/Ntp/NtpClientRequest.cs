@@ -95,7 +95,7 @@ public sealed class NtpClientRequest
 
     private bool IsCurrent(int attempt) => _isRequestActive && attempt == _attemptCount;
 
-    // The attempt still continues until its timeout. The error is not logged as a warning, because many devices have no internet connection.
+    // Does not end the attempt, which continues until its timeout. The error is not logged as a warning, because many devices have no internet connection.
     private static void LogError(Exception e) => Log.Debug($"The time server can't be reached ({e.Message}), so the device's clock is used");
 
     private void Fail()

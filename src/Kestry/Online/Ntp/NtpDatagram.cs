@@ -34,7 +34,7 @@ public readonly struct NtpDatagram
     public NtpVersion CurrentVersion => (NtpVersion)(Bytes[0] >> 3 & 7);
     public LeapSecondIndicator LeapIndicator => (LeapSecondIndicator)(Bytes[0] >> 6);
 
-    /// <summary>When the server has sent the response, in milliseconds since 1900.</summary>
+    /// <summary>The time at which the server has sent the response, in milliseconds since 1900.</summary>
     public ulong TransmitTimestamp => ToTimestamp(Bytes, TransmitTimestampOffset);
 
     public static ulong ToTimestamp(byte[] data, int offset)

@@ -8,7 +8,7 @@ public static class Timestamp
 {
     /// <summary>In whole seconds.</summary>
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
-    /// <summary>Also in whole seconds, despite its name.</summary>
+    /// <summary>Returns whole seconds, despite its name.</summary>
     public static double GetUnixTimestampUnTruncated() => GetUnixTimestamp();
     public static double GetUnixTimestampMilliseconds() => Clock.UtcNow.ToUnixTimeMilliseconds();
 

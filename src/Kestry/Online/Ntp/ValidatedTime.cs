@@ -93,8 +93,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>
-    /// Returns whether to accept a time that is earlier than the last one. A much earlier time is accepted as soon as a second response confirms it. Otherwise,
-    /// a single response that is years ahead by mistake would block all correct ones for years.
+    /// Returns whether to accept a time that is earlier than the last one. This is only done if it is much earlier and a second response confirms
+    /// it. Without this exception, a single response that is years ahead by mistake would block all correct ones for years.
     /// </summary>
     private static bool IsCorrection(DateTime time)
     {

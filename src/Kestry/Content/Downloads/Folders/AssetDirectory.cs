@@ -6,7 +6,7 @@ public abstract class AssetDirectory
     /// <summary>Names of the files and the folder that the downloader creates for itself, next to the content.</summary>
     internal const string ManifestName = "Manifest.json", LocalManifestName = "Local.json", WorkingFolder = "Temp";
 
-    /// <summary>The parent folder.</summary>
+    /// <summary>The parent of the content folder.</summary>
     public abstract string PathDirectory { get; }
     public string Path => System.IO.Path.Combine(PathDirectory, AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory);
 

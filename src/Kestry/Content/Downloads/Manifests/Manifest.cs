@@ -7,7 +7,7 @@ namespace Kestry.Downloads;
 /// <summary>The entry of a file in a manifest.</summary>
 public class ManifestData
 {
-    /// <summary>Hash of the file's content.</summary>
+    /// <summary>MD5 hash of the file, in lower-case hexadecimal digits.</summary>
     public string? Hash { get; set; }
     public string? Date { get; set; }
 
@@ -42,7 +42,9 @@ public sealed class LocalManifestData : ManifestData
     public bool Downloading { get; set; }
     public bool Exists { get; set; }
 
-    /// <summary>Copies the hash and the date if they are set. Copies <see cref="Downloading"/> and <see cref="Exists"/> only from another local entry.</summary>
+    /// <summary>
+    /// Copies the hash and the date if they are set. Copies <see cref="Downloading"/> and <see cref="Exists"/> only from another local entry.
+    /// </summary>
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);

@@ -3,8 +3,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Names a content file and its latest version. After the file has been downloaded, a copy of the entry is saved next to it, which shows the version of
-/// the downloaded file.
+/// Names a content file and its latest version on the server. When the file has been downloaded, this entry is copied to a second file next to it. The copy
+/// shows which version is on the device.
 /// </summary>
 public sealed class ManifestEntry
 {

@@ -62,7 +62,7 @@ public static class ManifestManager
             return;
         }
         var request = RequestFactory.CreateRequest<TextDownloadRequest>(AssetDirectory.ManifestName);
-        request.IsChild = true;                              // starts without waiting in the queue, because all other requests wait for this one
+        request.IsChild = true;                              // child requests don't wait in the queue, and all other requests wait for this one
         AssetDownloader.Instance.ValidateServer(request, isAvailable =>
         {
             if (isAvailable)

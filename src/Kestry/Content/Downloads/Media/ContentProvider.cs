@@ -12,7 +12,7 @@ namespace Kestry.Downloads;
 /// </summary>
 public sealed class ContentProvider
 {
-    /// <summary>Names a folder to clean up, and a file to keep. The clean-up deletes the files in the folder that are no longer needed.</summary>
+    /// <summary>A request to delete all files in a folder that are no longer needed. <see cref="Uri"/> is one of the files to keep.</summary>
     /// <param name="baseUri">The address of the folder on the server.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
@@ -39,7 +39,7 @@ public sealed class ContentProvider
 
     public ContentProvider()
     {
-        if (s_providers.Count == 0) App.Quitting += CleanUp; // only when the app quits, because files that are still needed may be requested until then
+        if (s_providers.Count == 0) App.Quitting += CleanUp; // cleans up when the app quits, because any file may still be requested until then
         s_providers.Add(this);
     }
 
@@ -65,7 +65,8 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        if (_isStarting) return;                             // Send() calls this method if the file is already on this device: the loop below continues with the next file
+        // If a file is already on this device, Send() calls this method again. The loop of the first call then continues with the next file.
+        if (_isStarting) return;
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
         {
@@ -178,8 +179,8 @@ public sealed class ContentProvider
     // ---- Clean-up ----
 
     /// <summary>
-    /// Announces a call of <see cref="QueueCachedAssetsCleanup"/>. If fewer calls were made than announced, some of the files to keep are unknown, so the
-    /// clean-up deletes nothing.
+    /// Has to be called once for each expected call of <see cref="QueueCachedAssetsCleanup"/>. If some of these calls are missing when the app quits, no files
+    /// are deleted, because it is not known which ones have to be kept.
     /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
@@ -206,7 +207,9 @@ public sealed class ContentProvider
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 
-    /// <summary>Returns the local folder for a server address that ends with a slash or with a part of a file name.</summary>
+    /// <summary>
+    /// Returns the local folder for an address on the server. The address may end with the first part of a file name, which is ignored.
+    /// </summary>
     private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
 
     private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);

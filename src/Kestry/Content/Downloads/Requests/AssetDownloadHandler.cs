@@ -4,8 +4,8 @@ using System.Threading;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Writes a response to a temporary file, so that the next request only has to download the missing part. The file's version is saved next to it, so that
-/// parts of different versions are never combined. The content of error responses is not written.
+/// Writes a download to a temporary file. If the download is interrupted, the next request only has to download the missing part. The version of the file is
+/// saved next to it, so that parts of different versions are never combined. If the server responds with an error, nothing is written.
 /// </summary>
 public sealed class AssetDownloadHandler : DownloadHandler
 {
@@ -36,8 +36,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
     /// <summary>
-    /// True if the response contains the file, or the missing part of it. Also true if the server responds that nothing is missing (status 416). In this case,
-    /// the hash has to be checked.
+    /// True if the response contains the file or its missing part. Also true if the server responds that no part is missing (status 416). In this case, the
+    /// file's hash still has to be checked.
     /// </summary>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
@@ -55,8 +55,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
     /// <summary>
-    /// Call this before sending the request. If a part of the file is already on this device, only requests the rest, and returns true. This only works for
-    /// files in the local manifest, which have been fully downloaded before.
+    /// Has to be called before the request is sent. Returns true if a part of the file is already on this device: then only the rest is requested. A download
+    /// can only be resumed if the file is in the local manifest, because it was fully downloaded before.
     /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {
@@ -181,7 +181,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return "";                                       // without a version, the whole file is downloaded again
+            return "";                                       // without a version, the download can't be resumed and starts from the beginning
         }
     }
 }

@@ -3,8 +3,8 @@ using Kestry.Types.Coroutines;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Downloads several files one after another, as a single request, which succeeds if all of them do. Each file has its own request; if one is already in
-/// progress, this request waits for it.
+/// Downloads several files, each with its own request, one after another. Succeeds if all of these requests do. If another request is already downloading one
+/// of the files, this request waits for it instead.
 /// </summary>
 public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 {
@@ -73,7 +73,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        yield return null;                                   // Routine is only set after the first yield, and event handlers need it to cancel the request
+        yield return null;                                   // event handlers can only cancel this request if Routine is set, which happens after this line
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);
@@ -94,7 +94,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         Guard.Raise(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // cancelled by an event handler
         child.OnProgressUpdated += OnChildProgress;
-        // The child may join another request for the same file: wait until it is not in progress any more, instead of waiting for its own coroutine.
+        // The child may join another request for the same file. It then has no coroutine of its own, so wait until it is no longer in progress.
         child.IsChild = true;
         child.StartDownload();
         yield return Wait.While(() => child.IsInProgress);

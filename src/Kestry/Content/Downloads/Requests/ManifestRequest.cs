@@ -1,8 +1,8 @@
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Downloads a <see cref="ManifestEntry"/>, and then the file that the entry names. The request for that file also calls the event handlers of this one. The
-/// new entry does not replace the old one until the file has been downloaded.
+/// Downloads a <see cref="ManifestEntry"/>, and then the content file that the entry names. The new entry only replaces the old one when that file has been
+/// downloaded. The event handlers of this request are then called by the request for the content file.
 /// </summary>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
@@ -25,7 +25,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over from an earlier attempt that has downloaded the entry, but not its file
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // exists if an earlier attempt has downloaded the entry, but not its file
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);

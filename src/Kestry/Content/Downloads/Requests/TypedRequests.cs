@@ -57,7 +57,7 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
     /// <summary>
-    /// Decodes the image at each call. If there is no image, returns the fallback texture until all event handlers have been called, and null after that.
+    /// Decodes the image on each call. If the download has failed, returns the fallback texture while the event handlers are being called, and null after that.
     /// </summary>
     public override Texture? GetRequestContents()
     {

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Downloads;
 
-/// <summary>Downloads a file and shows its progress, until some seconds after the end.</summary>
+/// <summary>Downloads a file and shows the progress on the screen. Disappears some seconds after the download has ended.</summary>
 public sealed class DownloadDisplay : Component
 {
     private const float SecondsAfterEnd = 4;

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Where bundles come from during development: from the server, or from the folders in "config.json".</summary>
+/// <summary>Defines the source of bundles during development: the server, or the folders in "config.json".</summary>
 public enum BundleLocation { Server = 0, Config = 1, Ask = 2 }
 
 public static class AssetDownloaderPlayerSettings

@@ -7,7 +7,7 @@ namespace Kestry.KestryNetwork;
 public interface IAppDistributor
 {
     void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    /// <summary>Opens a page that may have been preloaded.</summary>
+    /// <summary>Opens a page after <see cref="PreloadProductPage"/>. If the store can't preload pages, the page opens in the normal way.</summary>
     void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters);
     /// <summary>Loads a page without showing it.</summary>
     void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters);
