@@ -85,21 +85,18 @@ public sealed partial class CloudSaving
         {
             var declared = table.GetKeyValue(key.KeyName) ?? DeclareMatching(table, key.KeyName);
             if (declared is null) continue;                  // ignore keys that are not synchronized, such as an ID, an age or a window setting of another device
-            if (TextOf(key, declared) is not { } text || declared is not null && HasWrongType(declared))
+            if (TextOf(key, declared) is not { } text || HasWrongType(declared))
             {
-                declared?.WarnAboutMismatch();
+                declared.WarnAboutMismatch();
                 continue;
             }
-            if (declared is not null)
+            if (IsLocalNewer(declared, text))
             {
-                if (IsLocalNewer(declared, text))
-                {
-                    ForceUpload(declared);
-                    continue;
-                }
-                _queue.Remove(declared);
-                (declared.Value, declared.ForceSend) = (text, false);       // prevents Save() below from queueing the value as a local change
+                ForceUpload(declared);
+                continue;
             }
+            _queue.Remove(declared);
+            (declared.Value, declared.ForceSend) = (text, false);           // prevents Save() below from queueing the value as a local change
             SetSent(key, true);
             MarkAsEncrypted(key);
             switch (key.Type)
@@ -118,11 +115,10 @@ public sealed partial class CloudSaving
     /// <summary>
     /// Returns the received value as text, or null if it has the wrong type. The type in <see cref="CloudKeys"/> takes precedence over the received one.
     /// </summary>
-    private static string? TextOf(KeyValue received, KeyValue? declared)
+    private static string? TextOf(KeyValue received, KeyValue declared)
     {
         bool isUnknown = received.Type == KeyValue.Unknown;
-        if (declared is not null) (received.Type, received.IsEncrypted) = (declared.Type, declared.IsEncrypted);
-        else if (isUnknown) return null;
+        (received.Type, received.IsEncrypted) = (declared.Type, declared.IsEncrypted);
         return isUnknown && received.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(received.Type, received.Value);
     }
 
