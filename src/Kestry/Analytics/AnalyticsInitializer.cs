@@ -37,13 +37,13 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     }
 }
 
-/// <summary>Lets each remote configuration set a user property that says where it was loaded from, such as "dataServer".</summary>
+/// <summary>Stores in the user properties where each remote configuration was loaded from, such as "dataServer".</summary>
 public sealed class ConfigurationsUserProperties : IUserProperties
 {
     public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }
 }
 
-/// <summary>Passes on the token that identifies the ad through which the app was installed. The app store of this build never sends one.</summary>
+/// <summary>Receives a token that identifies the ad through which the app was installed. The app store of this build never sends one.</summary>
 [UnscaledTime]
 public sealed class SearchAdAttributionDetailsListener : SingletonComponent<SearchAdAttributionDetailsListener>
 {

@@ -87,11 +87,11 @@ public sealed class Dashboard : Component
 
     public void Deactivate()
     {
-        // If a scene has activated its own event system since the dashboard was opened, that one stays active.
+        // If a scene has activated another event system since the dashboard was opened, do not deactivate that one.
         if (InputSystemHandler.CurrentSystemId == _eventSystem!.Id) InputSystemHandler.DeactivateCurrentSystem();
         _displayParent!.Object.SetActive(false);
         _mainTouchBlocker!.Object.SetActive(false);
-        IsLocked = false;                                    // if it stayed locked, the next call of Activate would only unlock it and not open it
+        IsLocked = false;                                    // if the dashboard stayed locked, the next call of Activate would only unlock it, and not open it
         SaveTabs();
         CloseActiveTab();
         _loadRequestTab = null;

@@ -23,7 +23,10 @@ public sealed class DashboardInitializer : ModuleInitializer
 /// </summary>
 public sealed class DashboardActivator : Component
 {
-    /// <summary>Key of the saved value that allows the dashboard. The publisher's servers can set it, and so can <see cref="Allow"/>.</summary>
+    /// <summary>
+    /// Key of the saved value that determines whether the dashboard can be opened. The publisher's servers can set it. <see cref="Allow"/> overrides it for one
+    /// session.
+    /// </summary>
     private const string ActivationKey = "kestry.debugging.dashboard.cloudActivation";
 
     private const string ActivatorUri = "com.kestry.debugging.dashboard/TracewellDashboardActivator.prefab", DashboardUri = "com.kestry.debugging.dashboard/Dashboard.prefab";

@@ -18,7 +18,7 @@ public sealed class TabButton : Component
         }
     } = "";
 
-    /// <summary>Whether the button's tab is the one that is shown.</summary>
+    /// <summary>True while the button's tab is shown. Tapping the button then has no effect.</summary>
     public bool IsSelected
     {
         set

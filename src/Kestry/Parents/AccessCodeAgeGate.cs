@@ -32,7 +32,7 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
         return true;
     }
 
-    /// <summary>Opens the gate. The callback is only called after the correct code.</summary>
+    /// <summary>Opens the gate. The callback is only called if the player enters the correct code.</summary>
     public static void Show(Action callback)
     {
         var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.AccessCode, ShowLeavingAgeGate = false, MaxAttempts = 1 };

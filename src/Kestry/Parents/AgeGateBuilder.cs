@@ -40,20 +40,20 @@ public sealed class AgeGateBuilder
     public bool ShowResultMessage { get; set; } = true;
     /// <summary>Whether to show <see cref="NoteMessage"/>.</summary>
     public bool ShowLeavingAgeGate { get; set; } = true;
-    /// <summary>Whether a tap beside the gate closes it.</summary>
+    /// <summary>Whether a tap outside the gate closes it.</summary>
     public bool FullScreenCloseButtonEnabled { get; set; } = true;
     /// <summary>Number of wrong answers after which the gate fails. 0 to use the limit of the challenge.</summary>
     public int MaxAttempts { get; set; } = 2;
-    /// <summary>The flow action that opens the gate.</summary>
+    /// <summary>Name of the <see cref="FlowManager"/> action that opens the gate.</summary>
     public string? FlowAction { get; set; } = "GO_TO_AGE_GATE";
     /// <summary>Localization key of a note for the player. By default, the note says that the player is about to leave the game.</summary>
     public string NoteMessage { get; set; } = "AGEGATE_LEAVING_APP";
     /// <summary>Parameters for the challenge. Their keys are in <see cref="AgeGateChallengeParameters"/>.</summary>
     public Dictionary<string, object?> ChallengeParameters { get; } = [];
-    /// <summary>Additional parameters for the view. They replace parameters with the same key that the builder has set.</summary>
+    /// <summary>Additional parameters for the view. They override the builder's own parameters with the same keys.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
-    /// <summary>Opens the gate. If the flow is busy or has no such action, returns false and raises no event.</summary>
+    /// <summary>Opens the gate. Returns false and raises no event if <see cref="FlowManager"/> can't run or queue <see cref="FlowAction"/>.</summary>
     public bool ShowAgeGate() => ShowAgeGate(CreateFlowParameters());
     public bool ShowAgeGate(Dictionary<string, object?> parameters) => TriggerFlowAction(FlowAction, parameters);
 

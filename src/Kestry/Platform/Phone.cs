@@ -23,9 +23,10 @@ public sealed class Phone
     public string? InstallReferrer { get; set; }
     /// <summary>Opens the rating dialog of the app store. Null if there is none.</summary>
     public Action? RatingRequest { get; set; }
-    /// <summary>The permissions that the user has denied.</summary>
     public HashSet<PermissionMediaType> DeniedPermissions { get; } = [];
-    /// <summary>Lets the user pick a photo, and passes it on as Base64 text of a PNG or JPEG file. Null on a desktop computer, which has no gallery.</summary>
+    /// <summary>
+    /// Lets the user pick a photo, and passes it to the callback as Base64 text of a PNG or JPEG file. Null on a desktop computer, which has no gallery.
+    /// </summary>
     public Action<Action<string>>? PhotoPicker { get; set; }
     /// <summary>The maximum size that the app has requested for picked photos.</summary>
     public PhotoGalleryImageQuality PhotoQuality { get; set; }

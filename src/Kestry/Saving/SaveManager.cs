@@ -96,7 +96,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (TryGetOverride<float>(key, out float overridden)) return overridden;
         if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
-        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // a call such as Save(key, 1) saves an int
+        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // the saved value is an int after a call such as Save(key, 1)
     }
 
     /// <summary>Converts the saved float by its decimal digits: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
@@ -119,7 +119,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return saved;
     }
 
-    /// <summary>Saves the value of a secure key in the save file, and all others in the preferences. Returns true if the key is secure.</summary>
+    /// <summary>Saves the value in the save file if the key is secure, otherwise in the preferences. Returns true if the key is secure.</summary>
     private bool Store(string key, object val)
     {
         bool isEncrypted = IsSecure(key);
@@ -166,8 +166,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>
-    /// True if the save file stores the value of this key, and not the preferences. This is the case for registered keys, and for keys that only the save file
-    /// contains. If both contain an unregistered key, the value in the preferences is newer.
+    /// Returns whether the value of this key is in the save file, and not in the preferences. This is the case for registered keys, and for keys that only the
+    /// save file contains. If both contain an unregistered key, the value in the preferences is used, because it is newer.
     /// </summary>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 

@@ -13,7 +13,7 @@ namespace Kestry.Serialization;
 /// missing, so that the loss is noticed now, and not at the next launch.
 /// </summary>
 /// <remarks>
-/// An object passes the check if all of its fields have been restored, or at least all members that are meant to be saved. A collection passes if all of its
+/// An object passes the check if all of its fields have been restored. Fields that are not meant to be saved may differ. A collection passes if all of its
 /// elements have been restored. The check creates each object a second time, so constructors must not have side effects.
 /// </remarks>
 internal sealed class RoundTripCheck
@@ -92,7 +92,9 @@ internal sealed class RoundTripCheck
     /// </summary>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
-    /// <summary>Returns the string as it is restored from a file. Half of a surrogate pair is replaced. It can occur at the end of a truncated name.</summary>
+    /// <summary>
+    /// Returns the string as it is restored from a file. A truncated name can end with half of a surrogate pair, which is replaced when it is saved.
+    /// </summary>
     private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 
     // ---- Records ----
@@ -103,7 +105,7 @@ internal sealed class RoundTripCheck
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        // If all serialized members are equal, other fields may differ, such as cached results.
+        // All serialized members are equal. Other fields, such as cached results, may differ.
         return members.Count > 0 ? null : " would lose all of its data";
     }
 

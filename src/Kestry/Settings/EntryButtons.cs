@@ -19,7 +19,7 @@ public sealed class KUISettingsButton : KUIButton
         Released += OnReleased;
     }
 
-    /// <summary>Disables the button until <see cref="OnMoreAppsClosed"/> is called, when the view with other apps has closed.</summary>
+    /// <summary>Disables the button while the view with other apps is open. <see cref="OnMoreAppsClosed"/> enables it again.</summary>
     public void OnMoreAppsTapped() => _isMoreAppsClosed = false;
     public void OnMoreAppsClosed() => _isMoreAppsClosed = true;
 

@@ -106,7 +106,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         {
             part ??= Create<T>();
             part.Updated -= InvokeUpdatedEvent;
-            part.Updated += InvokeUpdatedEvent;              // a change of this part is also a change of the settings
+            part.Updated += InvokeUpdatedEvent;              // a change of the credits, for example, is also a change of the settings
             part.Load();
         }
     }
@@ -132,7 +132,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         _disabledSections.Clear();
         _disabledSections.UnionWith((document.Read("DisabledSections", new ArrayList()) ?? []).OfType<string>());
 
-        // Keeps the earlier addresses if a new document doesn't contain any.
+        // Keeps the earlier addresses if a new version of the configuration doesn't contain any.
         void ReadUrls(UrlMap map, string key)
         {
             if (document.Read<Hashtable>(key, null) is { } table) map.Load(table);

@@ -75,7 +75,7 @@ public sealed class SettingsView : KUIView
         foreach (var part in Object.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
     }
 
-    /// <summary>Replaces the previous custom rows.</summary>
+    /// <summary>Removes the custom rows of the previous configuration, and creates a row from each template.</summary>
     private void InsertCustomRows(IReadOnlyList<SceneObject?> templates)
     {
         foreach (var row in _customRows)

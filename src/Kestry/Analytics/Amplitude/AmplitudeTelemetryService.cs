@@ -2,7 +2,7 @@ using Kestry.Analytics.Services;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>Sends whitelisted events to the analytics service, and the current user properties before each of them.</summary>
+/// <summary>Sends whitelisted events to the analytics service. Before each event, it sends the current user properties.</summary>
 public sealed class AmplitudeTelemetryService : TelemetryService
 {
     private readonly Dictionary<string, string> _userProperties = [];

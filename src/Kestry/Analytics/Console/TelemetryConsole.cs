@@ -86,7 +86,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         Gui.DragWindow(new(0, 0, Width, Height));
     }
 
-    /// <summary>Cancels all touches when the button is pressed, so that objects behind the window do not receive them.</summary>
+    /// <summary>Draws a button. When it is pressed, returns true and cancels all touches, so that objects behind the window do not receive them.</summary>
     private static bool IsPressed(string text)
     {
         if (!Gui.Button(text, new GuiStyle(Gui.Skin.Button) { FontSize = 14, WordWrap = true }, new(Width: ButtonWidth, ExpandHeight: true))) return false;

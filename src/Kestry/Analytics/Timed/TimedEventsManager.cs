@@ -41,8 +41,8 @@ public sealed class TimedEventsManager : IDisposable
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
     /// <summary>
-    /// The minimum duration of a reported event, in seconds. An event is reported as soon as it has run for longer, even if it has not ended. An event that
-    /// ends earlier is not reported yet: when it is started again, its time continues to increase.
+    /// An event is reported as soon as it has run for this many seconds, even if it has not ended. An event that ends earlier is not reported yet. If it is
+    /// started again, its time continues from there.
     /// </summary>
     public float FlushThreshold { get; set; }
 
@@ -107,7 +107,7 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
         if (timer.IsStarted) _timers[eventName] = timer.Restart();
-        Save();                                              // saved events are reported at the next launch, so remove this one from them
+        Save();                                              // removes this event from the saved ones, which are reported at the next launch
         LogDetail($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         Guard.Raise(OnEventEnded, timer);
     }

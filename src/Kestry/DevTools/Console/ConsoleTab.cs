@@ -3,9 +3,9 @@ using System.Globalization;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>
-/// Base class of tabs that show a list of messages. Messages are recorded from the moment when the tab is first shown until the dashboard is closed, even while
-/// another tab is active. If the tab is set to run from launch, messages are recorded until the app quits. The list of messages is static, so a new tab of the
-/// same type shows the earlier messages again.
+/// Base class of tabs that show a list of messages. Recording starts when the tab is first shown, and continues while other tabs are active. It ends when the
+/// dashboard is closed. If the user has set the tab to run from launch, recording only ends when the app quits. The list of messages is static, so a new tab of
+/// the same type shows the earlier messages again.
 /// </summary>
 public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
 {

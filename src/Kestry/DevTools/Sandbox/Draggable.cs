@@ -98,8 +98,8 @@ public sealed class Draggable : Component, ITouchable
     }
 
     /// <summary>
-    /// Moves a position to a plane, so that it is still at the same point of the screen. Returns the position unchanged if the camera doesn't see the plane at
-    /// this point.
+    /// Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of the screen. Returns the position
+    /// unchanged if the line of sight doesn't meet the plane.
     /// </summary>
     /// <param name="axis">The normal of the plane.</param>
     /// <param name="offset">The distance of the plane from the origin.</param>

@@ -90,8 +90,8 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Selects counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves counters for the next
-    /// launch. These are always the counters that are selected in this tab, even if the overlay shows the default ones.
+    /// Selects counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves the counters that are
+    /// selected in this tab for the next launch, even if the overlay now shows the default ones.
     /// </summary>
     private void Apply(Action choose)
     {

@@ -27,7 +27,7 @@ public abstract class ContentTab : SerializableTab
         }
         catch
         {
-            UnloadElements();                                // otherwise, the tab would show content that is only partly initialized
+            UnloadElements();                                // prevents the tab from showing content that is only partly initialized
             throw;
         }
     }

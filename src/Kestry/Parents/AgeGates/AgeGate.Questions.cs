@@ -1,11 +1,14 @@
 namespace Kestry.AgeGates;
 
-// Choosing and starting the challenge.
+// This part of the class chooses and starts the challenge.
 public partial class AgeGate
 {
     private const int DefaultAdulthoodAge = 18;
 
-    /// <summary>Returns the type with this case-sensitive name. Returns the default for unknown names, and for types that only code can request.</summary>
+    /// <summary>
+    /// Returns the type with this case-sensitive name. Returns <c>Default</c> for unknown names, and for <c>Age</c> and <c>CustomMixedAudienceGate</c>, which
+    /// only code can request.
+    /// </summary>
     public static AgeGateChallengeType GetChallengeType(string? name) => name switch
     {
         "AccessCode" => AgeGateChallengeType.AccessCode,
@@ -46,7 +49,8 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>Changes the challenge if remote configuration sets another type for the part of the game that has opened the gate.</summary>
+    /// <summary>Changes the challenge if the remote configuration sets another type for this location.</summary>
+    /// <param name="location">The part of the game that has opened the gate, in upper case.</param>
     public void CheckOverrideLocation(string location)
     {
         if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);
@@ -78,7 +82,7 @@ public partial class AgeGate
         }
     }
 
-    /// <summary>Shows a new question.</summary>
+    /// <summary>Clears the input and shows a new question of the current challenge.</summary>
     public void InitializeChallenge()
     {
         if (Challenge is { } challenge)

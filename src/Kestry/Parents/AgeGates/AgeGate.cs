@@ -131,7 +131,7 @@ public partial class AgeGate : Component
     // ---- Input ----
 
     public string GetUserInput() => _input.ToString();
-    /// <summary>Returns the input as it is shown, in the digits of the player's language.</summary>
+    /// <summary>Returns the input as the gate displays it, with the digits of the player's language.</summary>
     public string GetLocalizedUserInput() => _localizedInput.ToString();
 
     public void LockKeypad() => SetKeypadInteractable(false);

@@ -82,8 +82,8 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
-        // A canvas is drawn by its camera, and receives touches through it. The previous camera of the canvas may be disabled, or may not be the topmost
-        // one, so assign the topmost camera that draws the new layer.
+        // Use the topmost camera that draws the new layer. The canvas might otherwise be hidden or receive no touches, because its previous camera may be
+        // disabled or below another camera.
         if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)

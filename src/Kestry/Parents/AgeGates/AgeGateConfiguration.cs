@@ -18,7 +18,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     public int MaximumAge { get; private set; } = 114;
     public int MinimumAge { get; private set; }
     public bool ShowCloseButton { get; private set; } = true;
-    /// <summary>Seconds after the last digit until a typed age counts as complete.</summary>
+    /// <summary>A typed age counts as complete if no further digit follows within this many seconds.</summary>
     public float AgeEnteredDelay { get; private set; }
     public bool FullScreenCloseButtonEnabled { get; private set; } = true;
     /// <summary>The default type, for gates that don't request another one.</summary>
@@ -27,7 +27,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     /// <summary>Names of the images that the exit gate may ask for. Unknown names are ignored.</summary>
     public IReadOnlyList<string> ExitGateImages { get; private set; } = s_defaultExitGateImages;
 
-    /// <param name="location">Name of the location, in upper case.</param>
+    /// <param name="location">The part of the game that opens the gate, in upper case.</param>
     public AgeGateChallengeType GetLocationOverride(string location) => _overrides.GetValueOrDefault(location, AgeGateChallengeType);
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -37,7 +37,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         ShowCloseButton = document.Read("ShowCloseButton", true);
         AgeEnteredDelay = document.Read("AgeEnteredDelay", 0f);
         FullScreenCloseButtonEnabled = document.Read("FullScreenCloseButtonEnabled", true);
-        // Types that only code can request are not allowed here. GetChallengeType replaces them with the default, but expects the name of the type.
+        // The configuration must not set types that only code can request, such as Age. GetChallengeType replaces them with the default type.
         AgeGateChallengeType = AgeGate.GetChallengeType(document.Read("DefaultAgeGateChallengeType", AgeGateChallengeType.Default).ToString());
         ShowESRBLogoInExitGate = document.Read("ShowESRBLogoInExitGate", true);
         ExitGateImages = document.Values["ExitGateImages"] is ArrayList images && images.Cast<object?>().All(static name => name is string) ? [.. images.Cast<string>()] : s_defaultExitGateImages;
@@ -58,7 +58,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Loads the configuration before the first scene, and raises an event when it changes.</summary>
+/// <summary>Loads the remote configuration of age gates before the first scene is loaded, and raises an event when it changes.</summary>
 public static class AgeGateInitializer
 {
     static AgeGateInitializer() => Statics.Resetting += static () =>

@@ -1,13 +1,13 @@
 namespace Kestry.AgeGates;
 
-/// <summary>Keys of the flow parameters for the view of an age gate.</summary>
+/// <summary>Keys of the parameters that can be passed to the view of an age gate.</summary>
 public static class AgeGateParameters
 {
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
     /// <summary>
-    /// Any value that the caller needs again after the gate has closed. It is passed to the flow action that closes the gate, together with
-    /// <see cref="Result"/>.
+    /// Any value that the caller needs again after the gate has closed. It is passed, together with <see cref="Result"/>, to the <see cref="Flow.FlowManager"/>
+    /// action that closes the gate.
     /// </summary>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";

@@ -37,7 +37,7 @@ public class AgeGateView : KUIView
         BackupRandomState();
         ReseedRandom();
         BuildGate();
-        if (_ageGate != null) _ageGate.Enabled = false;      // disabled until its parameters are set, because it would start with the default challenge
+        if (_ageGate != null) _ageGate.Enabled = false;      // otherwise, it would start with the default challenge before its parameters are set
         base.OnWake();
         UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;
@@ -71,7 +71,7 @@ public class AgeGateView : KUIView
         End(_ageGate != null ? _ageGate.Result : AgeGateChallengeResult.Cancelled);
     }
 
-    /// <summary>Restores multi-touch and the random numbers first, because the view below may continue the game in this same frame.</summary>
+    /// <summary>Restores the game's multi-touch setting and random state immediately, because the view below may continue the game in the same frame.</summary>
     protected override void OnViewClosed()
     {
         RestoreGameState();
@@ -85,7 +85,7 @@ public class AgeGateView : KUIView
         if (_hasResult) CloseWithResult();
     }
 
-    /// <summary>Reports a cancelled gate if the flow has replaced the view without closing it first.</summary>
+    /// <summary>Reports the gate as cancelled if <see cref="FlowManager"/> has replaced the view without closing it first.</summary>
     protected override void OnDestroyed()
     {
         End(AgeGateChallengeResult.Cancelled);

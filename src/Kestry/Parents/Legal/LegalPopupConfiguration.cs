@@ -14,7 +14,7 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
 
     public bool Enabled { get; private set; }
     public string TitleKey { get; private set; } = "";
-    /// <summary>Also identifies the message: if the key changes, the message is shown again.</summary>
+    /// <summary>Localization key of the message. If the key changes, the message is shown again.</summary>
     public string MessageKey { get; private set; } = "";
     public bool ShowCloseButton { get; private set; }
     public ExternalLogo ESRB { get; private set; } = new();

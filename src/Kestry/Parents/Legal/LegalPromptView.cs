@@ -22,7 +22,7 @@ public sealed class LegalPromptView : DialogPromptView
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
             if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
-        base.OnViewLoaded(parameters);                       // measures the space that is left for the message, so the links must already exist
+        base.OnViewLoaded(parameters);                       // measures the space that the links leave for the message, so create the links first
         _multiTouch = Input.MultiTouch;
     }
 

@@ -4,7 +4,8 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>
-/// An invisible view that is opened before the game starts. Shows a message about the legal terms if there is a new one, then triggers the next flow action.
+/// An invisible view that is opened before the game starts. Shows the message about the legal terms if there is a new one. Then triggers the
+/// <see cref="FlowManager"/> action that is set in the parameter "NEXT_ACTION".
 /// </summary>
 public sealed class LegalView : View
 {
@@ -21,9 +22,7 @@ public sealed class LegalView : View
         else OnClose();
     }
 
-    /// <summary>
-    /// Called when the dialog has closed, or if it could not be opened. Triggers the next flow action, no matter what the player has chosen.
-    /// </summary>
+    /// <summary>Called when the dialog has closed, or if it could not be opened. Continues the launch, no matter what the player has chosen.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

@@ -25,7 +25,8 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog now. After the gate would be too late: the dialog closes itself when it regains focus, so CloseView would close the view below it.
+        // Close the dialog before the age gate opens. When the gate closes, the dialog regains focus and closes itself. CloseView would then close the view
+        // below the dialog.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

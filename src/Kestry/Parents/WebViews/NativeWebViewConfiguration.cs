@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.WebViews;
 
-/// <summary>Remote configuration of the domains that may be opened. It loads itself when it is created.</summary>
+/// <summary>Remote configuration of the domains that may be opened. It is loaded as soon as this object is created.</summary>
 public sealed class NativeWebViewConfiguration : FilterableConfiguration
 {
     private string[] _whitelist = [], _blacklist = [];

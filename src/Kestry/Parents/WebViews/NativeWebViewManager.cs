@@ -36,8 +36,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
-        // Enabling an event system makes it the current one. As all of them are re-enabled in the order of this list, the current one has to be the last, so
-        // that it becomes the current one again.
+        // Each event system becomes the current one when it is enabled. They will be re-enabled in the order of this list, so put the current one at the end.
         _disabledEventSystems = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
         SetEnabled(_disabledEventSystems, false);
     }

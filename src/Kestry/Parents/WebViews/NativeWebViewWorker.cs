@@ -53,7 +53,7 @@ internal sealed class NativeWebViewWorker
 
     private bool IsAllowed(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // allows an invalid address, so that App.OpenUrl logs an error
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // an invalid address is passed on to App.OpenUrl, which logs an error
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
         bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);

@@ -7,7 +7,7 @@ public sealed class AndroidNativeDialog : INativeDialog
 
     public string Message { private get; set; } = "";
     public string Title { private get; set; } = "";
-    /// <summary>True if a tap beside the dialog closes it without running an action.</summary>
+    /// <summary>If true, a tap outside the dialog closes it without running the action of any button.</summary>
     public bool IsCancellable { private get; set; } = true;
 
     /// <summary>Replaces an earlier button with the same index.</summary>

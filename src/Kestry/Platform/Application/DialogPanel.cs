@@ -23,7 +23,7 @@ public sealed class DialogPanel : Component
         return panel;
     }
 
-    /// <summary>Called when the user taps beside the dialog.</summary>
+    /// <summary>Called when the user taps outside the dialog.</summary>
     public void Cancel()
     {
         if (_isCancellable) Close();

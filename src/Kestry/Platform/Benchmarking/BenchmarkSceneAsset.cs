@@ -37,7 +37,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
-            (behaviour as BenchmarkBehaviour)?.End();        // a fast device may not have reached its limit before the timeout: this saves the score so far
+            (behaviour as BenchmarkBehaviour)?.End();        // saves the score so far if the benchmark has exceeded the timeout, for example on a fast device
         }
         finally
         {

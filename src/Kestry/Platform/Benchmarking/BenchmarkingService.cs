@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 /// <summary>Runs benchmarks one after another.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
-    private const float TimeoutSeconds = 90;               // longer than the timeout of BenchmarkSceneAsset, which unloads the benchmark's scene
+    private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which has to unload the scene afterwards
 
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);

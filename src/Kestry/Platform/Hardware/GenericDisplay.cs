@@ -11,7 +11,7 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
-    // The scale is intentionally 0 between 163 and 326 dpi: displays with such a density use the default sizes.
+    // The value 0 between 163 and 326 dpi is intentional: on such displays, everything keeps its default size.
     public float DensityScale => DensityDpi switch { >= 400 => 3, >= 326 => 2, <= 163 => 1, _ => 0 };
 
     public FullScreenMode FullScreenMode { get => display.FullScreenMode; set => display.Resize(display.RenderingSize, value); }

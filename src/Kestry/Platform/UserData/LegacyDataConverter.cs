@@ -49,7 +49,7 @@ public static class LegacyDataConverter
         return id;
     }
 
-    /// <summary>Moves the ID from the values that a phone stored outside the save data.</summary>
+    /// <summary>Moves the ID from the shared preferences of the phone, which are not part of the save data.</summary>
     public static string ConvertSharedPreferences()
     {
         var id = Move(LoadSharedPreference(KestryUserData.PrivateIdKey), "the shared preferences of the phone");

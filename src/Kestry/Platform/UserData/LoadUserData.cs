@@ -13,7 +13,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
 
     public override void Initialize() => LoadData(null);
 
-    /// <summary>Starts loading the strings of this class.</summary>
+    /// <summary>Override this to call <see cref="LoadString"/> for each string.</summary>
     protected abstract void LoadData();
 
     /// <summary>Calls the callback when all strings have been loaded. If none are being loaded, calls it before this method returns.</summary>

@@ -18,7 +18,7 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
     public void Clear() => Preferences.DeleteAll();
     public void Save() => Preferences.Save();
 
-    // Only read the value here. It is telemetry that changes the value, after it has reported the first launch.
+    // Only reads the preference. Telemetry changes it after the first launch has been reported.
     public void Load() => IsFirstLaunch = Preferences.GetInt("FirstLaunch", 1) != 0;
 
     public void Remove(string key)

@@ -3,9 +3,9 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving.Experimental.Security;
 
 /// <summary>
-/// Stores the values of registered keys in the signed save file. While that file cannot be used, the values are encrypted and saved in the preferences.
-/// Values that were saved at earlier launches can also be loaded without registering their keys. Otherwise, a player's progress would seem lost until the
-/// keys are registered, or after an update that no longer registers them.
+/// Stores the values of registered keys in the signed save file. While that file cannot be used, the values are encrypted and saved in the preferences. Saved
+/// values can be loaded even if their keys are not registered. This way, the player's progress does not seem lost if a key is registered late, or if an update
+/// no longer registers it.
 /// </summary>
 public sealed class SecureStorage : IKeyValueStorage
 {
@@ -107,7 +107,7 @@ public static class ISavingServiceExtensions
         foreach (var store in self.Stores)
         {
             if (store is null || store == secure || !store.ContainsKey(key)) continue;
-            secure.Set(key, store.Get<string>(key) ?? "");   // moved as text, which preserves values of any type, even if this version cannot read them
+            secure.Set(key, store.Get<string>(key) ?? "");   // moves the value as text, which also preserves values that this version of the app cannot read
             store.Remove(key);
         }
         if (secure.HasValue(key)) secure.AddKey(key);

@@ -72,8 +72,8 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
     public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
     /// <summary>
-    /// Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones. Recordings are extracted last, so
-    /// their values replace all others. Archives cannot write outside the snapshot folder.
+    /// Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones. Archives that were created by
+    /// <see cref="SaveRecording"/> are extracted last, so their values replace all others. Archives cannot write outside the snapshot folder.
     /// </summary>
     public void Load()
     {

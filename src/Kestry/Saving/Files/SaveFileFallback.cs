@@ -25,9 +25,8 @@ internal sealed class SaveFileFallback : ISaveFile
     }
 
     /// <summary>
-    /// Moves a value from the preferences to the save file. If the file already has a value, it is kept, and the value in the preferences is deleted: the
-    /// player had to start over while the file could not be used, so the file contains more progress. The value is moved as text, which can be loaded as any
-    /// type.
+    /// Moves a value from the preferences to the save file, as text, which can be loaded as any type. If the file already has a value, the value in the
+    /// preferences is deleted instead. It contains less progress, because the player had to start over while the file could not be used.
     /// </summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {

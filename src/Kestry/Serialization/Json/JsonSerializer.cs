@@ -24,7 +24,7 @@ public sealed class JsonSerializer : ISerializer
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
-        EqualityComparer = ReferenceEqualityComparer.Instance,   // an object that contains an equal one is not a loop
+        EqualityComparer = ReferenceEqualityComparer.Instance,   // otherwise, an object that contains an equal one would count as a reference loop
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
         SerializationBinder = new KnownTypeBinder(typeof(object)),
@@ -105,7 +105,7 @@ public sealed class JsonSerializer : ISerializer
             else serializer.Serialize(writer, graph, type);
         errors.ThrowFirst();
         var text = stream.ToArray();
-        // Callers may later read this object by its own type, even if it is written as System.Object now. So the check has to allow this type.
+        // Even if the object is written as System.Object, callers may later read it as its actual type. So the check allows the actual type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
@@ -122,7 +122,7 @@ public sealed class JsonSerializer : ISerializer
     {
         public override void WriteStartObject()
         {
-            // If this object is the wrapper around a list, the elements of the list are one level deeper, so one level must remain free.
+            // This object may be the wrapper that Json.NET writes around a list. The list inside it needs one more level, so one level must remain free.
             if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }

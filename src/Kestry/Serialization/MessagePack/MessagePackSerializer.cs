@@ -117,7 +117,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
             throw new MessagePackSerializationException($"There is no formatter for {type}: add a {nameof(RecordFormatter<object>)} for this type.", e);
         }
         if (!ChecksRoundTrip || type == typeof(string) || type.IsPrimitive) return written;
-        // A registered formatter decides itself which data to save, so only check that the data can be read.
+        // A registered formatter may omit data on purpose. So only check that the data can be read, without comparing the result with the original.
         if (AotResolverGetFormatterHelper.HasFormatter(type)) RoundTripCheck.Read(graph, Read);
         else RoundTripCheck.Check(graph, Read);
         return written;

@@ -7,8 +7,8 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>
-/// Writes an object as a map that contains all keys in a fixed order. Reads keys in any order: unknown keys are skipped, and members without a key keep the
-/// values that the constructor has set.
+/// Writes an object as a map that contains all keys in a fixed order. Reads keys in any order. Unknown keys are skipped. If a key is missing, its member keeps
+/// the value that the constructor has set.
 /// </summary>
 public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class, new()
 {

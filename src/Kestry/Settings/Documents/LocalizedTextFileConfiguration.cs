@@ -6,7 +6,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>Base class of documents that contain a long text in several languages, line by line.</summary>
+/// <summary>Base class of remote configurations that contain a long text in several languages, line by line.</summary>
 public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
 {
     private const string LogTag = nameof(LocalizedTextFileConfiguration), DefaultLocale = "en";
@@ -24,7 +24,7 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
         foreach (DictionaryEntry entry in document.Values)
             if (entry is { Key: string locale, Value: Hashtable table })
                 texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
-        // If the new document contains no texts, keep the earlier ones, because parents must always be able to read them.
+        // If a new version of the configuration contains no texts, keep the earlier ones. Parents must always be able to read texts such as the privacy policy.
         if (texts.Values.All(string.IsNullOrEmpty)) Log.ErrorOnce($"Could not load {Key} from config file.");
         else _texts = texts;
     }

@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings.ButtonEffects;
 
-/// <summary>The logo of the rating board. Opens the board's web page about the game.</summary>
+/// <summary>Opens the rating board's web page about the game when the board's logo is pressed.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ESRBButtonEffect : UrlAltPopupButtonEffect
 {

@@ -28,7 +28,7 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // Replacing the buttons activates another one. This must not change the language, so stop handling events first.
+        // While the buttons are being replaced, another button becomes active. Unregister the event handlers first, so that this does not change the language.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();

@@ -68,7 +68,7 @@ public abstract class NumberAgeGateView : AgeGateView
     [Authored] public TextMesh? CodeText, TitleText, InputText;
     /// <summary>The ID of each button is its digit.</summary>
     [Authored] public UIButton?[] NumberPadButtons = [];
-    /// <summary>Only needed for challenges that can't tell when the input is complete.</summary>
+    /// <summary>Only needed for challenges whose input the player has to confirm.</summary>
     [Authored] public UIButton? OkButton;
 
     protected override void BuildGate()

@@ -74,7 +74,7 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
         Prompt = AgeGateUtilities.GetLocalizedText("AGEGATE_AGE");
     }
 
-    /// <summary>Only checks the length. <see cref="Attempt"/> checks the age itself.</summary>
+    /// <summary>Only checks the number of digits. <see cref="Attempt"/> checks whether the age is accepted.</summary>
     public override bool IsValidResponse(string input) => input.Length is > 0 and <= MaxAgeLength;
 
     /// <summary>Fails the gate if the age is not accepted. There is no second attempt, because players could then enter other ages until they pass.</summary>

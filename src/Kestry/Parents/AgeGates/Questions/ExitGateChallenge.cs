@@ -62,8 +62,8 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 
     /// <summary>
-    /// Picks a different image for each shirt, because only one shirt may be correct. The first image is the answer. The configured images are used first.
-    /// Others are only added if there are more shirts than configured images.
+    /// Picks a different image for each shirt, so that only one shirt is correct. The first image is the answer. Images that are not in
+    /// <see cref="ConfiguredExitGateImages"/> are only used if there are more shirts than configured images.
     /// </summary>
     private ChallengeGraphic[] PickImages(int count)
     {

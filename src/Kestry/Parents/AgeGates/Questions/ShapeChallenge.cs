@@ -98,7 +98,7 @@ public sealed class ShapeImageChallenge : ShapeChallenge
     }
 }
 
-/// <summary>The challenge parameters that describe the app behind the gate.</summary>
+/// <summary>Describes the app that the gate leads to, as set in the challenge parameters.</summary>
 public readonly record struct AppImage(Texture? Image, Texture? Mask, string AppName, float? MessageDelay)
 {
     /// <summary>Parameters of the wrong type are ignored.</summary>

@@ -39,7 +39,6 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         if (button != null) button.Object.SetActive(isActive);
     }
 
-    /// <summary>Shows the digits of the player's language.</summary>
     public void LocalizeDigits()
     {
         for (int i = 0; i < _buttonDigitTexts.Count; i++)

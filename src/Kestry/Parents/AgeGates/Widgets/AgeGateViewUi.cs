@@ -4,8 +4,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// Shows and hides the parts of the age gate's view. It has three layouts: a keypad for digits, shapes, and the shirts of the exit gate, which leads to another
-/// app. Shapes and shirts can be combined with an image of that app.
+/// Shows and hides the parts of the age gate's view. There is a layout for each kind of button: digits, shapes and shirts. The shirts belong to exit gates,
+/// which lead to another app. Shapes and shirts can be combined with an image of that app.
 /// </summary>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
@@ -41,7 +41,6 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public SceneObject? ChallengePromptText => _challengePromptText;
     public ExitGateTitleText? ExitGateTitle => _exitGateTitle;
 
-    /// <summary>The buttons of the current challenge.</summary>
     public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
 
     /// <summary>Whether there is a field that shows the player's input and, after each answer, the result.</summary>

@@ -21,7 +21,7 @@ public sealed class PressedButtonEffect : PressedEffect
     private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
 }
 
-/// <summary>Shakes the button while it is selected, for example with the arrow keys. Disables itself when it is created, so code has to enable it.</summary>
+/// <summary>Shakes the button while it is the selected UI element. Disables itself when it is created, so code has to enable it.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {

@@ -57,7 +57,7 @@ namespace Kestry.Legal
 
 namespace Kestry.Legal.UI
 {
-    /// <summary>The logo of the rating board.</summary>
+    /// <summary>Opens the rating board's web page when its logo is pressed, if the remote configuration allows this.</summary>
     public sealed class ESRBButtonEffect : OpenLinkButtonEffect
     {
         protected override void OnButtonPressed(IKUIButton button)

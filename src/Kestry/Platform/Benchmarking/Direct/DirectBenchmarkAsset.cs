@@ -24,7 +24,7 @@ public sealed class SystemMemoryBenchmarkAsset : DirectBenchmarkAsset
     protected override long Measure() => Device.MemoryMegabytes;
 }
 
-/// <summary>Counts how many copies of a template can be created within the duration.</summary>
+/// <summary>Counts how many copies of a template can be created within <see cref="_duration"/> seconds.</summary>
 public sealed class InstanceCountBenchmarkAsset : DirectBenchmarkAsset
 {
     [Authored] private SceneObject _template = null!;

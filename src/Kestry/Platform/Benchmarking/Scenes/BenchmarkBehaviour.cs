@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>A benchmark that measures over many frames in its own scene. If the memory runs low, it ends with the score that it has reached.</summary>
+/// <summary>A benchmark that measures over many frames in its own scene. If memory runs low, the benchmark ends and keeps its score so far.</summary>
 public abstract class BenchmarkBehaviour : Component, IBenchmark
 {
     private const int TargetFrameRate = 60;

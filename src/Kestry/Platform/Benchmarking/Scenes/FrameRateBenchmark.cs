@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 public abstract class FrameRateBenchmarkSettings
 {
     [Authored] public int FrameRateThreshold { get; set; } = 30;
-    /// <summary>The benchmark ends after this many seconds without an increase in load, usually because the frame rate is too low.</summary>
+    /// <summary>The benchmark ends if the load could not be increased for this many seconds, usually because the frame rate is too low.</summary>
     [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
 }
 

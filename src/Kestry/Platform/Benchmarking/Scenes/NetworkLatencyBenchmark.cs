@@ -7,7 +7,7 @@ namespace Kestry.Benchmarking;
 [Known]
 public sealed class NetworkLatencyBenchmarkSettings
 {
-    /// <summary>The host of the data server, unless content sets another one.</summary>
+    /// <summary>The host to ping. By default, this is the host of the data server.</summary>
     [Authored] public string HostAddress { get; set; } = Uri.TryCreate(OnlineServices.Instance?.ProductionURL, UriKind.Absolute, out var server) ? server.Host : "";
     [Authored] public int PingCount { get; set; } = 5;
     /// <summary>In milliseconds. A ping without a response counts as if it had taken this long.</summary>
