@@ -17,8 +17,8 @@ public sealed class ActivitiesFeature : Feature
     }
 
     /// <summary>
-    /// Keeps gifts closed while a mission is running. If the mission ends because the player leaves the stage, gifts stay closed, so that none opens during
-    /// the journey.
+    /// Prevents earned gifts from opening while a mission is running. If the mission ends because the player is leaving the stage, the gifts stay closed, so
+    /// that none opens while the stage changes.
     /// </summary>
     private static void HoldBackGiftsDuringMissions(AdventureStage stage)
     {
@@ -28,7 +28,7 @@ public sealed class ActivitiesFeature : Feature
         stage.Moved += () => isLeaving = false;
         activities.MissionStarted += () =>
         {
-            isLeaving = false;                              // a new mission in this stage means that the player has not left
+            isLeaving = false;                              // the player has not left after all, because another mission has started in this stage
             CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
         };
         activities.MissionEnded += () =>

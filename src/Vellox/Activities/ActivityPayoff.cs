@@ -17,7 +17,7 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // shimmers that this payoff has added to PendingShimmer; removed there when the ring appears, which adds its own
+    private int _pendingCount;                              // shimmers that are stored in PendingShimmer until their ring appears
 
     /// <summary>Raised when the mission can continue. The shimmer appears a moment later.</summary>
     public event Action<IActivityMission>? Completed;
@@ -55,8 +55,8 @@ public abstract class ActivityPayoff : IDisposable
     /// <summary>Updates the telemetry counters for a completed mission.</summary>
     protected abstract void ActivityCompleteTelemetry();
 
-    /// <param name="tokens">Telemetry counter for the shimmer of this kind of mission.</param>
-    /// <param name="completions">Telemetry counter for completed missions of this kind.</param>
+    /// <param name="tokens">Name of the telemetry counter for the shimmer that this kind of mission grants.</param>
+    /// <param name="completions">Name of the telemetry counter for completed missions of this kind.</param>
     protected void Count(string tokens, string completions)
     {
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;

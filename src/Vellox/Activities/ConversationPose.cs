@@ -10,15 +10,15 @@ internal static class ConversationPose
     /// <summary>Metres to the side of the NPC, so that the muzzles do not overlap. Small NPCs have no muzzle that could be in the way.</summary>
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
     /// <summary>
-    /// Metres by which the character stands closer to the camera than the NPC. When the NPC turns to the character, it therefore also turns a little towards
-    /// the camera. If there is no space, the character stands the same distance behind the NPC.
+    /// Metres by which the character stands closer to the camera than the NPC. An NPC that looks at the character is then turned a little towards the camera.
+    /// If there is no space in front, the character stands this far behind the NPC instead.
     /// </summary>
     private const float CameraOffset = 0.55f;
-    /// <summary>Metres. The character stays where it is if the new position is closer than this.</summary>
+    /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
     /// <summary>
-    /// The character does not look straight at the NPC, but at a point that is closer to the camera. The distance from the NPC to this point is the distance
-    /// between the character and the NPC, multiplied by this factor.
+    /// The character does not look straight at the NPC, but at a point closer to the camera. The distance between this point and the NPC is this fraction of
+    /// the distance between the character and the NPC.
     /// </summary>
     private const float CameraTurn = 0.8f;
 
@@ -43,7 +43,8 @@ internal static class ConversationPose
         {
             foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, CameraOffset), (-side, CameraOffset), (side, -CameraOffset), (-side, -CameraOffset)])
                 if (agent.FindSpaceAt(speaker.Position + right * x + towardsCamera * z, speaker.Position, out var position)) return position;
-            // None of these positions is free, for example in a corner. The character may then be seen from behind, which is better than overlapping the NPC.
+            // There is no space at any of these positions, for example in a corner. Use any position that does not overlap the NPC, even if the character is
+            // then seen from behind.
             return agent.FindSpaceAround(speaker.Position, (transform.Position - speaker.Position).WithY(0).Normalized() * beside, out var fallback) ? fallback : null;
         }
     }

@@ -3,8 +3,8 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Completes each time the player character has been idle for some seconds, to trigger a reminder. While the character stays idle, the delay doubles
-/// with each reminder, up to four times the original delay.
+/// Triggers a reminder each time the player character has been idle for some seconds. The delay doubles with each reminder, up to four times the original
+/// delay. When the character moves, the original delay is used again.
 /// </summary>
 internal sealed class IdleReminderTimer : RepeatingStageTimer
 {

@@ -21,7 +21,7 @@ public sealed class MissionReport(string activityName, string activityType, stri
     public void Begin() => (_startingCharacter, _startTime, _isOpen) = (character ?? CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
 
     /// <summary>Reports the end of the current attempt. Returns null if its end was already reported.</summary>
-    /// <param name="exitPoint">Reason for the end.</param>
+    /// <param name="exitPoint">Reason for the end, such as "success" or "walked_away". Null if it is unknown.</param>
     /// <param name="reward">Amount of shimmer. Ignored unless the mission was successful.</param>
     public MissionResult? Close(string? exitPoint, int reward)
     {

@@ -109,7 +109,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
 
     // ---- Start ----
 
-    /// <remarks>Begins the report while the NPC is still speaking, so that players who leave the stage during the introduction are included.</remarks>
+    /// <remarks>The telemetry report begins while the NPC is still speaking, so that it includes players who leave the stage during the introduction.</remarks>
     private void OnIntroStarted()
     {
         Report.Begin();

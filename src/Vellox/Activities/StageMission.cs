@@ -44,7 +44,6 @@ public abstract class StageMission : IActivityMission
 
     /// <summary>Enables or disables the spot where the player can start the mission, including everything visible there.</summary>
     protected abstract void EnableSpot(bool isOpen);
-    /// <summary>Shows or hides the NPC.</summary>
     protected abstract void ShowGiver(bool isShown);
 
     protected static void Show(TrotlingProxy giver, bool isShown)
@@ -85,9 +84,7 @@ public abstract class StageMission : IActivityMission
         EnableSpot(IsEnabled && IsVisible);
     }
 
-    /// <remarks>
-    /// If the mission is active, it is aborted before it is disabled, because aborting enables all missions again, including this one.
-    /// </remarks>
+    /// <remarks>Aborting a mission enables all missions again, including this one. The mission is therefore aborted first, and disabled after that.</remarks>
     public void DisableActivity()
     {
         if (IsActive) AbortActivity();

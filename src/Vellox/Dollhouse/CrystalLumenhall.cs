@@ -72,7 +72,7 @@ public sealed class CrystalLumenhallStageView : StageView
     }
 }
 
-/// <summary>The round door. Leads back to the town: to the palace or to the door of another room, depending on the spawn point.</summary>
+/// <summary>The round door. Leads back to the town, to the spawn point with this tag: at the palace, or at the door of another room.</summary>
 public sealed class CrystalLumenhallExitButton : KUIButtonEffect
 {
     [Authored] private Tag _spawnPointTag = SaltmereBayTags.CrystalLumenhallPalaceSpawnPoint;

@@ -18,7 +18,7 @@ public interface IDollhouseCameraService
     /// the player can pan again.
     /// </summary>
     void OnDollhouseItemDragged(Transform item);
-    /// <param name="useItemTransform">True to move the camera to the item, because the item has returned to its starting position.</param>
+    /// <param name="useItemTransform">True if the item has returned to its starting position, so that the camera has to move there, too.</param>
     void OnDollhouseItemReleased(Transform item, bool useItemTransform);
 }
 

@@ -17,7 +17,6 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private const int WoolParticleCount = 10;
 
     [Authored] private Camera? _camera = null;
-    /// <summary>The camera that is panned.</summary>
     [Authored] private VirtualCamera? _virtualCamera = null;
     /// <summary>Metres from <see cref="_middle"/> to the left and right limit of the visible area, measured at the depth of that point.</summary>
     [Authored] private float _halfWidth = 6;

@@ -19,19 +19,18 @@ public sealed class DollhouseTags(string value) : Tag(value)
 /// <summary>State and events that the props, the trays and the brush of a room share. Exists as long as the room is loaded.</summary>
 public interface IDollhouseService
 {
-    /// <summary>Raised when the brush is released. True if a surface was painted.</summary>
+    /// <summary>Raised when the brush is released. The argument is true if a surface was painted.</summary>
     event Action<bool>? BrushReleased;
     /// <summary>Raised when edit mode is turned on (true) or off (false). In edit mode, the player furnishes the room.</summary>
     event Action<bool>? EditModeEntered;
     event Action? PropDragged;
-    /// <summary>Raised when a dragged prop is released. True if it could be placed, or has returned to its tray.</summary>
+    /// <summary>Raised when a dragged prop is released. The argument is true if the prop could be placed, or has returned to its tray.</summary>
     event Action<bool>? PropReleased;
     /// <summary>Raised when the player drags a prop while edit mode is off.</summary>
     event Action? EditModeRequested;
     /// <summary>Raised when a prop or a button refuses a touch.</summary>
     event Action? Refused;
 
-    /// <summary>Number of props that are being dragged.</summary>
     int HeldProps { get; set; }
     /// <summary>True in edit mode, while the player furnishes the room.</summary>
     bool IsEnabled { get; }
@@ -59,7 +58,7 @@ public interface IDollhouseService
 
 public sealed class DollhouseService : IDollhouseService
 {
-    /// <summary>Text in the object name of a piece of furniture that belongs to the room, and is therefore not counted as furniture of the player.</summary>
+    /// <summary>Part of the name of a piece of furniture that belongs to the room itself. It is not counted as furniture of the player.</summary>
     private const string RoomFurnitureName = "Wrennas_Corner";
 
     private readonly List<SceneObject> _counted = [];

@@ -16,7 +16,7 @@ public interface IFtuxDollhouseService
     /// <summary>Sets the targets for the pointers that show the player what to do.</summary>
     void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
 
-    /// <summary>Registers a prop that has just been loaded, in case the tutorial needs it.</summary>
+    /// <summary>Registers a prop that has just been loaded, in case the tutorial needs it. Always returns true.</summary>
     bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop);
     /// <summary>Registers a prop again after it has been reloaded. Returns false if the tutorial does not need a prop with this tag.</summary>
     bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop);

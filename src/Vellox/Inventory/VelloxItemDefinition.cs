@@ -18,7 +18,7 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 
     public override string? ID { get; set; }
     public string? CollectionID { get; set; }
-    /// <summary>Items with lower numbers are earned first. The player has items with 0 from the start.</summary>
+    /// <summary>Items with lower numbers are earned first. Items with the number 0 belong to the player from the start.</summary>
     public int UnlockOrder { get; set; }
     /// <summary>The image of the item in a tray.</summary>
     public string? IconGuid { get; set; }
@@ -47,5 +47,5 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     }
 }
 
-/// <summary>An item for the room that does more than stand there, such as a lamp or a character.</summary>
+/// <summary>An item for the room that has a behaviour of its own, such as a lamp or a character.</summary>
 public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

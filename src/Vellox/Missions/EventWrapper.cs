@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Events;
 
-/// <summary>An event as an object, which can be passed to other classes. They can subscribe without a reference to the class that raises the event.</summary>
+/// <summary>An event that can be passed on as an object. Other classes can subscribe to it without a reference to the class that raises it.</summary>
 public sealed class EventWrapper
 {
     public event Action? Invoked;

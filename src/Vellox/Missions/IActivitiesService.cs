@@ -21,7 +21,6 @@ public interface IActivitiesService
     /// <summary>Returns all activities whose ID contains the text.</summary>
     ICollection<IActivity> GetActivities(string id);
 
-    /// <summary>Pauses all active activities.</summary>
     void PauseActivities();
     void ResumeActivities();
 }

@@ -10,7 +10,9 @@ public interface IActivity
     void DisableActivity();
     void EnableActivity();
     void SetActivityVisibility(bool shown);
-    /// <summary>Called when another view covers the stage. Cutscenes and every <see cref="StageTimer"/> pause without this call.</summary>
+    /// <summary>
+    /// Called when another view covers the stage. Has to pause everything except cutscenes and each <see cref="StageTimer"/>, which pause by themselves.
+    /// </summary>
     void PauseActivity();
     void ResumeActivity();
 }
@@ -34,7 +36,7 @@ public interface IActivityMission : IActivity
     void SayWhatToDo();
 }
 
-/// <summary>An activity that does not have the states of a mission.</summary>
+/// <summary>An activity without the start, task and reward of an <see cref="IActivityMission"/>, such as a machine that the player can try out.</summary>
 public interface IActivityPassive : IActivity;
 
 /// <summary>Manages all activities of one kind in a stage.</summary>

@@ -6,7 +6,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Checks whether the player can see the current stage. Voiceovers and events in the stage wait until then.</summary>
+/// <summary>Checks whether the player can see the current stage. Voiceovers and events in the stage have to wait while it is covered.</summary>
 public static class StageVisibility
 {
     /// <summary>True if no other view and no cross-promotion hub covers the stage, and no view change is in progress.</summary>

@@ -6,20 +6,20 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Handles touches on a marker or on a quest giver. Forwards the touch to the prop that the marker belongs to, or sends the player character to the quest
-/// giver. The destination is provided by the <see cref="IApproachTarget"/> on this object or on one of its parents.
+/// Makes markers and quest givers react to touches. The <see cref="IApproachTarget"/> on this object or on one of its parents provides the goal. If the goal
+/// is part of a prop, the touch is forwarded to that prop. Otherwise, the player character walks to the goal.
 /// </summary>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>
-    /// If true, a touch that is dragged away from this object guides the player character, as it does on the ground. If false, it still counts as a touch on
-    /// this object, unless <see cref="_tapTimeout"/> is set.
+    /// If true, a finger that is dragged away from this object leads the player character around, as if the touch had begun on the ground. If false, the touch
+    /// still counts as a touch on this object, unless <see cref="_tapTimeout"/> is set.
     /// </summary>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>
-    /// Maximum duration of a tap in seconds. A touch that lasts longer or moves away guides the player character, as it does on the ground. Null for no limit.
-    /// Not used if <see cref="_isWalkTarget"/> is true.
+    /// Maximum duration of a tap in seconds. After that, or if the finger is dragged away, the touch leads the player character around, as if it had begun on
+    /// the ground. Null for no limit. Not used if <see cref="_isWalkTarget"/> is true.
     /// </summary>
     [Authored] private float? _tapTimeout = null;
 
@@ -51,7 +51,7 @@ public sealed class ApproachOnTouch : Prop
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>Returns the prop that the goal belongs to, or null. For a marker above the player character, this is the character itself.</summary>
+    /// <summary>Returns the prop that the goal is part of, or null. If the goal is attached to the player character, returns its touch component.</summary>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 

@@ -8,8 +8,8 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Reactions of the player character to the player. When it is tapped, it turns round, laughs and hops, or laughs and looks round if it is sitting. Soon
-/// after it has stopped somewhere, it turns to the camera, and later it waves. A touch that is held or moves away guides the character instead.
+/// Makes the player character react to taps: it turns round, laughs and hops, or only laughs and looks round if it is sitting. Some time after it has stopped
+/// walking, it turns to the camera, and later it waves. If the finger is held down or dragged away instead, the character follows it.
 /// </summary>
 public sealed class PlayerCharacterTouch : Prop
 {
@@ -41,7 +41,7 @@ public sealed class PlayerCharacterTouch : Prop
     protected override void OnEnabled()
     {
         Register(Touchable, TouchPriority.High);
-        Touchable.TouchHandler.HandleMultipleTouch = false;  // lets the character walk to a marker beside it, even if a whole hand touches both
+        Touchable.TouchHandler.HandleMultipleTouch = false;  // a hand that touches both the character and a marker beside it counts as a touch on the marker
     }
 
     protected override void OnDisabled() => Unregister(Touchable);
@@ -79,7 +79,7 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void Update()
     {
-        // A character that gets up looks in its walking direction again.
+        // Only a sitting character looks at the camera. When it gets up, it looks in its walking direction again.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
         _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })

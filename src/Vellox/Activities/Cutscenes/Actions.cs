@@ -47,7 +47,7 @@ public abstract class BaseAction
         _next = null;
     }
 
-    /// <summary>Calls a method after some seconds of the step. The call is dropped if the step ends first.</summary>
+    /// <summary>Calls a method after a delay in seconds, unless the step ends first.</summary>
     public void After(float seconds, Action next) => (_secondsToNext, _next) = (seconds, next);
     public void CompleteAfter(float seconds) => After(seconds, OnActionCompleted);
 

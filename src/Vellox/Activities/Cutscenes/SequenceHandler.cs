@@ -20,8 +20,8 @@ public sealed class SequenceHandler : Component
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
     /// <summary>
-    /// Objects that contain an animator. Used for animators that are not known in advance: the entry of <see cref="_animators"/> at the same index has to be
-    /// empty.
+    /// Used for animators that are not known in advance. If an entry of <see cref="_animators"/> is empty, the animator is searched for in the object that has
+    /// the same index in this list.
     /// </summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
@@ -35,7 +35,7 @@ public sealed class SequenceHandler : Component
     private readonly Dictionary<IList, int> _referenceIndexes = new(ReferenceEqualityComparer.Instance);
     private readonly Dictionary<string, AddressableVoiceover?> _chosenVoiceovers = [];
     private readonly List<Tween> _tweens = [];
-    private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon beside the counter
+    private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon in the GatherUI, which fly to the NPC
     private VirtualCamera? _originalCamera;
     private bool _isPlaying;                                // false if another handler has started the sequence
     private bool _isStageCovered;
@@ -44,7 +44,7 @@ public sealed class SequenceHandler : Component
     public event Action? SequenceCompleted;
 
     public NarrativeSequence? Sequence { get => _sequence == null ? null : _sequence; set => _sequence = value; }
-    /// <summary>The camera to return to after the next cutscene. If null, the camera that was active before.</summary>
+    /// <summary>The camera to return to after the next cutscene. Null to return to the camera that was active before.</summary>
     public VirtualCamera? OverrideOriginalCamera { get; set; }
     public List<Animator?> Animators => _animators;
     public List<SceneObject?> AnimatorParents => _animatorParents;
@@ -284,8 +284,8 @@ public sealed class SequenceHandler : Component
     // ---- Choice of voiceovers before the start ----
 
     /// <summary>
-    /// Sets the voiceover of an action, which does not have to be in the action's list. Null for silence. Has no effect on actions that choose at random or
-    /// list only one voiceover.
+    /// Sets the voiceover of an action. This can also be a voiceover that is not in the action's own list, or null for silence. Has no effect on actions that
+    /// choose at random or list only one voiceover.
     /// </summary>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
 

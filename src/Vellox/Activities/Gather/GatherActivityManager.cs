@@ -18,8 +18,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
     /// <summary>
-    /// Seconds until the player is reminded to pick up items (only while the player character is idle) or to bring them back. Each further reminder takes
-    /// twice as long.
+    /// Seconds until the first reminder to pick up items, or to bring them back. The delay doubles after each reminder. Reminders to pick up items are given
+    /// only while the player character is idle.
     /// </summary>
     private const float ReminderTime = 10;
 
@@ -32,7 +32,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly GatherThemeData _themeData;
     private readonly List<Vector3> _itemSpawnPositions;
     private readonly List<GatherItemController> _spawnedItems = [];
-    /// <summary>Items that the player character touched before the mission had started, because they appeared at its position.</summary>
+    /// <summary>Items that appeared where the player character was already standing. They are picked up as soon as the mission has started.</summary>
     private readonly List<GatherItemController> _itemsTouchedEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly StageTimer? _activityTimer;

@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Loads the assets that all gather missions share, and creates their spots and markers. There is only one counter and one clock.</summary>
+/// <summary>Loads the assets that all gather missions share, and creates their spots and markers. All missions use the same counter and clock.</summary>
 public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/Gathering")
 {
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
@@ -50,7 +50,6 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     public GatherNpcSpotHandler? CreateNPCSpot() => _hotspotHandlerPrefab == null ? null : Objects.Copy(_hotspotHandlerPrefab);
     public MarkerTarget? CreateMarkerTarget() => _markerTarget == null ? null : Objects.Copy(_markerTarget);
 
-    /// <summary>Returns the first theme with this key.</summary>
     public GatherThemeData? GetItem(string key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key);
 
     public void TryCreatePlayerTimerMarker()

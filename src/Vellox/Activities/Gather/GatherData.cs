@@ -12,7 +12,7 @@ public sealed class GatherTags(string value) : Tag(value)
     public static readonly GatherTags GatherContainer = new("GatherContainer");
 }
 
-/// <summary>Kinds of items that can be gathered. Themes in content have keys of their own.</summary>
+/// <summary>Keys for kinds of items that can be gathered. The <see cref="GatherThemeData"/> files in content have their own keys instead.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
 {

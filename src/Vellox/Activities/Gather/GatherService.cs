@@ -20,7 +20,7 @@ public interface IGatherService : IActivityService
     float RewardMinRadius { get; }
     float RewardMaxRadius { get; }
     GatherAssetHelper AssetHelper { get; }
-    /// <summary>Returns different indices of a list in random order, fewer than <paramref name="maxIndices"/> if the list is shorter.</summary>
+    /// <summary>Returns up to <paramref name="maxIndices"/> indices of a list, in random order and without repetitions.</summary>
     List<int> GetRandomListIndices(int maxIndices, int listCount);
 }
 

@@ -14,7 +14,7 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
     public void UpdateTimer(float timeRemaining) => MarkerVisuals?.UpdateTimer(timeRemaining);
     public void PlayPoofOnEnabled() => MarkerVisuals?.PlayPoofOnEnabled();
 
-    /// <summary>Plays the final animation of the clock. Returns false if the clock is not visible, so there is nothing to wait for.</summary>
+    /// <summary>Plays the final animation of the clock. If the clock is not visible, returns false and does not call the callback.</summary>
     public bool EndTimer(int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
@@ -52,7 +52,7 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _glowParticleSystem?.Play();
     }
 
-    /// <remarks>If another view covers the clock during its last animation, the callback for the end of the animation is called now.</remarks>
+    /// <remarks>If another view covers the clock, its last animation can't finish. The callback for the end of the animation is then called here.</remarks>
     protected override void OnDisabled()
     {
         _pulseSequence?.Kill();

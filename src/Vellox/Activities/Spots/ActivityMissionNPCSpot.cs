@@ -16,11 +16,11 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// The <see cref="Hotspot.StartVolume"/> of this hotspot has to be empty. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the character
-    /// leaves that inner area.
+    /// This hotspot must not have a <see cref="Hotspot.StartVolume"/>. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the character leaves
+    /// that inner volume.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>The marker has its full size if one metre at the distance of the NPC covers this many UI units. Further away, it is smaller.</summary>
+    /// <summary>The marker shrinks with the distance of the NPC. It has its normal size where one metre covers this many UI units on the screen.</summary>
     [Authored] private float _scalingReferenceValue = 110;
 
     private FloatingMarker _floatingMarker = null!;
@@ -60,8 +60,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     }
 
     /// <remarks>
-    /// Reports a character near the NPC if the hotspot raises no event for it. The hotspot raises its event again only after the character has been some metres
-    /// away. Waits a few frames, so that a character for which the hotspot does raise an event is not reported twice.
+    /// After <see cref="Hotspot.Entered"/>, the hotspot does not raise this event again until the character has been some metres away. In the meantime, this
+    /// method reports a character near the NPC. It waits a few frames first, because the hotspot may still raise the event itself.
     /// </remarks>
     private void Detect()
     {

@@ -32,8 +32,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public EventWrapper CollidedToComplete { get; } = new();
 
     /// <summary>
-    /// True if the task is done, so that the next meeting completes the mission. If the character is already here, the mission is completed as soon as this
-    /// becomes true.
+    /// True if the player has done the task, so that the next meeting with the NPC completes the mission. If the character is already near the NPC when this
+    /// becomes true, the mission is completed immediately.
     /// </summary>
     public bool IsActivityStarted
     {
@@ -215,7 +215,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // A call may add further calls, which have to wait until the next frame. A call may also reset the spot, which clears the list.
+        // `remaining` excludes calls that are added during the loop, which have to wait until the next frame. The list may also become shorter than expected: a
+        // call that resets the spot clears it.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

@@ -21,7 +21,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
     private readonly RepeatingStageTimer _voIdleTimer;
-    /// <summary>Runs while a marker points to the item or back to the NPC.</summary>
+    /// <summary>Reminds the player while a marker points to the item or back to the NPC.</summary>
     private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _itemSpawnData = null!;
@@ -159,7 +159,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     // ---- End ----
 
     /// <remarks>
-    /// Puts the item back at its hiding place. This also detaches the item from the player character, or from the spot, which is about to be destroyed.
+    /// Puts the item back at its hiding place. Otherwise, it would stay attached to the player character, or would be destroyed together with the spot.
     /// </remarks>
     protected override void RemoveQuestObjects()
     {

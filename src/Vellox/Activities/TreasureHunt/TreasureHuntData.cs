@@ -15,7 +15,7 @@ public sealed class TreasureHuntTags(string value) : Tag(value)
 /// <summary>The items that can be lost in a stage, and the positions of the NPCs that have lost them.</summary>
 public sealed class TreasureHuntData : SettingsAsset
 {
-    /// <summary>Only a hint for authors of this file. The hunts always use <see cref="TreasureHuntTags.TreasureHuntContainer"/>.</summary>
+    /// <summary>Not read by the game. Shows authors of this file which tag the parent of all treasure hunts has.</summary>
     [Authored] private Tag _containerTag = TreasureHuntTags.TreasureHuntContainer;
     /// <summary>Number of NPCs that wait for the player at the same time.</summary>
     [Authored] private int _huntsPerRound = 0;
@@ -41,7 +41,7 @@ public sealed class TreasureHuntItemData : SettingsAsset
     public AddressableVoiceover? ItemIntroVoiceOver => _itemIntroVoiceOver;
 }
 
-/// <summary>A position for an NPC that has lost an item.</summary>
+/// <summary>A position for an NPC that has lost an item, and the possible hiding places of the item.</summary>
 [Known]
 public sealed class TreasureHuntSpawnData
 {

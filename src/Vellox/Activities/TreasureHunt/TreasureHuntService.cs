@@ -41,7 +41,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
     /// <summary>Content folder with the <see cref="TreasureHuntData"/> of each stage. The file has the name of the location.</summary>
     private const string DataFolder = "Quests/Hunts/";
 
-    // Maximum numbers of attempts to find a free position off the screen, and to find any free position. There may be no such position.
+    // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen. After MaxAttempts, any
+    // position is used, because all of them may be occupied.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     private readonly TreasureHuntConfiguration _configuration;

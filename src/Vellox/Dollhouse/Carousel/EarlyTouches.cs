@@ -3,9 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Tracks the touches that began inside a certain part of a panel, until they leave the area of that part. As long as a touch is tracked, it can't drop an
-/// object in this area, and does not choose a position for a prop. The area is the one that the part covers while the panel is shown, even if the panel is
-/// still hidden or sliding in.
+/// Contains the touches that began over a part of a panel, such as a drop zone, and have not left its area yet. Such a touch can't drop an object there, and a
+/// prop from a tray is not placed at its position. The area is calculated as if the panel were shown, even if it is still hidden or sliding in.
 /// </summary>
 internal sealed class EarlyTouches
 {

@@ -3,8 +3,8 @@ using Kestry.Timing;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Distinguishes taps on a tile, drags that scroll the tray, and presses that take the item out of the tray. A press takes the item out if it lasts long
-/// enough, if it is dragged far enough, or if it is dragged into a zone. Events that don't take the item out are passed on to the tray and the tile.
+/// Decides whether a press on a tile is a tap, scrolls the tray, or takes the item out of the tray. The item is taken out if the press lasts long enough, if
+/// the finger moves far enough, or if it moves into <see cref="_dragZone"/>. All other events are passed on to the tile and the tray.
 /// </summary>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
 {
@@ -40,7 +40,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         _isDraggedOut = false;
         if (_dragByHolding)
         {
-            CancelHoldTimer();                              // another finger may already have started the timer
+            CancelHoldTimer();                              // another finger may already have started the timer on this tile
             _holdPointerEventData = e;
             _holdTimer = new(this, _holdTime);
             _holdTimer.Completed += OnHoldTimeElapsed;
@@ -91,8 +91,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     }
 
     /// <remarks>
-    /// The event is also passed on if the item was dragged out, because the tile would otherwise stay pressed. <see cref="_isDraggedOut"/> is already false in
-    /// this case: <see cref="OnEndDrag"/> is called before this method, and has reset it.
+    /// After a drag that took the item out, this event still has to be passed on, or the tile would stay pressed. The check below lets it through, because
+    /// <see cref="OnEndDrag"/> is called first and has already reset <see cref="_isDraggedOut"/>.
     /// </remarks>
     public void OnPointerUp(PointerEvent e)
     {

@@ -6,7 +6,6 @@ namespace Kestry.Vellox.UI.Carousel;
 public interface IDraggable
 {
     string Id { get; }
-    /// <summary>True while the object is being dragged.</summary>
     bool IsHeld { get; }
     void OnDroppedInZone(IDropZone dropZone);
 }
@@ -105,7 +104,7 @@ public class KUIDropZone : Component, IDropZone
     }
 
     protected virtual void OnEntered(IDraggable item) { }
-    /// <summary>Also called before the item is dropped.</summary>
+    /// <summary>Called when the item has left the zone, and also just before it is dropped.</summary>
     protected virtual void OnItemExited(IDraggable item) { }
     protected virtual void OnDropping(IDraggable item) { }
 
@@ -116,7 +115,7 @@ public class KUIDropZone : Component, IDropZone
         !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect
         && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
-    /// <summary>Returns the object that this touch is dragging.</summary>
+    /// <summary>Searches the objects under the touch for the one that is being dragged. Returns null if there is none.</summary>
     public virtual IDraggable? GetFirstDraggableItem(TouchEvent touch)
     {
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;

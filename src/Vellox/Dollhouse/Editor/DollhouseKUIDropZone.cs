@@ -61,7 +61,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     // ---- Dragged props ----
 
     /// <summary>
-    /// Returns the prop that this touch drags. Compares touch IDs instead of using the hit test, which misses a prop that has not reached the finger yet.
+    /// Returns the prop that this touch drags. Searches by touch ID: the prop may lag behind the finger, and would then be missed by a search under the finger.
     /// </summary>
     public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
 

@@ -4,7 +4,7 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// A button for one item in a tray, filled by its caller. Dragging the finger off the button takes the item out, dragging within the button scrolls the tray.
+/// A button for one item in a tray. Dragging the finger off the button takes the item out of the tray. Dragging within the button scrolls the tray.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler

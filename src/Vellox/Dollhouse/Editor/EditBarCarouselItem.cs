@@ -11,7 +11,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float SelectedItemScalePercentage = 0.9f;
 
-    /// <summary>Parent of everything that is visible.</summary>
+    /// <summary>Parent of all visible parts of the tile.</summary>
     [Authored] private Transform? _card = null;
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;

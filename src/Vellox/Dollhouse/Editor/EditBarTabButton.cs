@@ -7,11 +7,11 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>A tab on the edit bar. Opens its tray, and is higher than the other tabs while the tray is open.</summary>
+/// <summary>A tab on the edit bar. Opens its tray. The tab of the open tray is raised above the other tabs.</summary>
 public sealed class EditBarTabButton : Component
 {
-    private const float ScrollSpeed = 3000;                  // units a second
-    /// <summary>If fewer items than this have been earned, the automatic scroll starts with the first item in the middle of the tray.</summary>
+    private const float ScrollSpeed = 3000;                  // canvas units per second
+    /// <summary>With fewer earned items than this, the first item is in the middle of the tray when the automatic scroll starts.</summary>
     private const int MaxItemsToStartScrollInTheMiddle = 9;
 
     /// <summary>ID of the tray, which has to be on the same bar.</summary>

@@ -5,9 +5,8 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Tracks the touch that drags an item out of a tray. This component covers the trays, but lets all touches through. Touches are handled before UI events, so
-/// the touch may already have ended when the UI event arrives that drags the item out. Use <see cref="IsFollowing"/> to check whether the touch is still
-/// active.
+/// Tracks the touch that drags an item out of a tray. The UI event for this drag may arrive after the touch has ended, because touches are handled before UI
+/// events. Use <see cref="IsFollowing"/> to check whether the touch is still active. This component covers the trays, but lets all touches through.
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
@@ -20,7 +19,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
     /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
     public bool IsFollowing => _fingerId is not null;
-    /// <summary>True once the tracked touch has been outside the trays. Until then, the touch does not choose a position for the prop.</summary>
+    /// <summary>True once the tracked touch has been outside the trays. Until then, the prop is not placed at the position of the touch.</summary>
     public bool HasLeftTrays => !_earlyTouches.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()

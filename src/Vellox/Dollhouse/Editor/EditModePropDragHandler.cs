@@ -68,7 +68,7 @@ public sealed class EditModePropDragHandler : Component
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
-    /// <summary>The character that was dragged last becomes the player character, also after the player has left the room.</summary>
+    /// <summary>Makes the character that was taken out of its tray the active one. It stays active after the player has left the room.</summary>
     private static void SetPlayerCharacter(ICharacter character)
     {
         StageCharacterManager.LastSelectedCharacterId = character.ID;
@@ -79,7 +79,7 @@ public sealed class EditModePropDragHandler : Component
     {
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
-        // The floor does not continue below the trays. Use the nearest walkable point.
+        // There is no floor behind the trays, which cover a part of the screen. Use the nearest walkable point.
         var below = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }
@@ -97,7 +97,7 @@ public sealed class EditModePropDragHandler : Component
         End();
         if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
         {
-            // The touch never left the trays, so it chose no position. Use the centre: the trays, which are shown again now, would cover the prop.
+            // The item was tapped, or released before the touch had left the trays. They are shown again now, so place the prop in the centre of the screen.
             touch = touch with { Position = Camera.Main!.PixelRect.Center };
             prop.SimulateOnTouchMoved(touch);
             prop.IsAutoPlaced = true;

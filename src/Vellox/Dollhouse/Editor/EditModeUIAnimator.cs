@@ -17,7 +17,7 @@ public sealed class EditModeUIAnimator : Component
     [Authored] private Image? _tabBarBase = null;
     /// <summary>Shown in an empty tray, when all of its items are in the room.</summary>
     [Authored] private SceneObject? _noItemIcon = null;
-    /// <summary>Targets for the pointers of the tutorial.</summary>
+    /// <summary>Positions to which the animated glove of the tutorial points.</summary>
     [Authored] private Transform? _trayCentreTarget = null, _trayDragOutTarget = null, _editButtonCentreTarget = null, _textureTabCentreTarget = null;
     [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
 
@@ -93,8 +93,8 @@ public sealed class EditModeUIAnimator : Component
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     /// <remarks>
-    /// The shader adds the horizontal texture coordinate to the ramp position. This coordinate depends on where the sprite is in the atlas, so the position of
-    /// the sprite is subtracted here.
+    /// The shader adds the horizontal texture coordinate of each pixel to the ramp position. In an atlas, this coordinate also contains the position of the
+    /// sprite, which is therefore subtracted here.
     /// </remarks>
     private void UpdateBarColour()
     {

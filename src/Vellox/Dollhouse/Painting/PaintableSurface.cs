@@ -39,7 +39,7 @@ public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
     }
 }
 
-/// <summary>The proxy of a wall or floor. Saves the pattern.</summary>
+/// <summary>Represents a wall or a floor while it is not loaded, and saves its pattern.</summary>
 public sealed class PaintableSurfaceProxy : GameObjectProxy<PaintableSurfaceProxyData>
 {
     public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }

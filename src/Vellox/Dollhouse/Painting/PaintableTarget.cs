@@ -68,13 +68,13 @@ public abstract class PaintableTarget : Component
         }
     }
 
-    /// <summary>Returns the ID of the material property with the colour that painting replaces.</summary>
+    /// <summary>Returns the ID of the material's colour property that painting changes.</summary>
     public int GetMaterialColorReference() => _targetTexture == TargetTexture.MainTexture ? s_color : s_tilingColor;
     public int GetMaterialTextureReference() => _targetTexture == TargetTexture.MainTexture ? s_mainTex : s_tilingTex;
 
     // ---- Painting ----
 
-    /// <param name="assetReference">Null if the pattern has been saved already.</param>
+    /// <param name="assetReference">The reference to save, so that the pattern can be restored. Null if it is already saved.</param>
     public virtual void SetPattern(Texture pattern, AssetReference? assetReference)
     {
         Initialize();

@@ -43,7 +43,7 @@ public class CharacterPropFurniture : Component
     /// <summary>Raised when a character has reached its seat, or has left it.</summary>
     public event Action<FurniturePlacementAnimatedProp>? OnCharacterAttached, OnCharacterDetached;
 
-    /// <summary>Prefix of the keys under which the seats are saved. By default the ID of the proxy, or the name of the object if there is no proxy.</summary>
+    /// <summary>Prefix of the keys under which the seats are saved. By default, the ID of the furniture's proxy or the object name is used.</summary>
     public string UniqueID { set => _uniqueID = value; }
 
     internal float PlacementDuration => _placementDuration;
@@ -66,7 +66,6 @@ public class CharacterPropFurniture : Component
     public bool SlotAvailableAtPosition(Vector3 position) => FindNearestAvailableSlot(position) is not null;
     public bool HasOpenSlot() => Array.Exists(_characterSlots, static slot => !slot.IsOccupied);
 
-    /// <summary>Returns the characters that sit here.</summary>
     public List<FurniturePlacementAnimatedProp> GetCharacterProps() => [.. _characterSlots.Select(static slot => slot.Character).OfType<FurniturePlacementAnimatedProp>()];
 
     /// <summary>Highlights the furniture, and lets the character that is held over it prepare to sit down.</summary>

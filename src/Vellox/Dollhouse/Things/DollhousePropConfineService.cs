@@ -8,7 +8,7 @@ public interface IDollhousePropConfineService
     /// <summary>Returns the point if it is inside the room. Otherwise returns the point on the wall under the finger, at the same height.</summary>
     /// <param name="touchPosition">The screen position at which the prop is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
-    /// <summary>Returns how far a prop has to be moved to be completely inside the room. Its centre has to be inside already.</summary>
+    /// <summary>Returns how far a prop has to be moved to be completely inside the room. Returns zero if the centre of the prop is outside.</summary>
     Vector3 GetOffsetInside(Box prop);
     /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();

@@ -28,17 +28,17 @@ public interface IDollhousePropService
     /// existing prop unchanged.
     /// </summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
-    /// <summary>Registers a proxy that was created elsewhere.</summary>
+    /// <summary>Adds a proxy to the room, unless the room already contains it.</summary>
     void AddProxy(EditModePropProxy proxy);
-    /// <summary>Returns a hidden proxy of this asset that can be shown again, or null.</summary>
+    /// <summary>Returns a hidden proxy that loads this asset and can be shown again. Returns null if there is none.</summary>
     /// <param name="bypassActive">True to also return a proxy that is visible.</param>
     EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive);
-    /// <summary>Call after a proxy has been shown or hidden.</summary>
+    /// <summary>Call after a proxy has been shown or hidden. Excludes hidden proxies from streaming, so that their props stay unloaded.</summary>
     void UpdateInactiveStageProxies(EditModePropProxy? proxy);
     /// <summary>Removes a prop that has returned to its tray.</summary>
     void RemoveProxy(EditModePropProxy proxy);
 
-    /// <summary>Saves the state of each prop.</summary>
+    /// <summary>Saves the state of each prop, but not the list of props.</summary>
     void SaveProxies();
     /// <summary>Saves the state of each prop and the list of props, and writes them to disk.</summary>
     void SaveProxiesAndData();
@@ -47,9 +47,9 @@ public interface IDollhousePropService
 }
 
 /// <summary>
-/// The proxies are members of the stage's group for props. That group loads them, and the stage counts as loaded when all of them have loaded. If the player
-/// returns one of the room's own props to a tray, its proxy is hidden instead of deleted. The proxy is reused when the player takes the same kind of prop out
-/// again.
+/// Each prop is represented by a proxy in the stage's proxy group for props. The group loads the props, and the stage counts as loaded when all of them have
+/// loaded. Proxies that belong to the room itself are never deleted: if the player returns such a prop to its tray, its proxy is hidden, and is shown again
+/// when the player takes out a prop of the same kind.
 /// </summary>
 public sealed class DollhousePropService : IDollhousePropService
 {
@@ -142,7 +142,7 @@ public sealed class DollhousePropService : IDollhousePropService
             }
             catch (Exception)
             {
-                // An unreadable file does not tell where the prop was, so there is nothing to restore.
+                // The file is unreadable. Without it, the room and the position of the prop are unknown, so the prop can't be restored.
             }
             if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
         }
@@ -175,7 +175,7 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
-    /// <remarks>A probe in the stage loads the props of all nearby proxies. It has to ignore hidden proxies, or it would load their props again.</remarks>
+    /// <remarks>The stage loads the props of all nearby proxies. If hidden proxies were not excluded, it would load their props, too.</remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
         if (proxy == null || !_stageProxies.Contains(proxy)) return;

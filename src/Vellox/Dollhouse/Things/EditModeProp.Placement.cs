@@ -17,7 +17,7 @@ public partial class EditModeProp
         .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1) from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
            orderby x * x + z * z select new Vector2(x, z) / SpotsPerMetre
     ];
-    /// <summary>Points at which visibility is checked, relative to the centre of a box and as fractions of its size.</summary>
+    /// <summary>Points of a bounding box at which visibility is checked, relative to the centre of the box and as fractions of its size.</summary>
     private static readonly Vector3[] samplePoints = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
     private static readonly Hit[] _supportHits = new Hit[16];
 
@@ -51,7 +51,7 @@ public partial class EditModeProp
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
-    /// <remarks>Uses the screen position of the prop, not that of the touch: the finger may hold the prop at its top.</remarks>
+    /// <remarks>Searches for the wall at the screen position of the prop, not of the touch: the finger may hold the prop at its top.</remarks>
     protected override Vector3 Confine(Vector3 position)
     {
         if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return position;
@@ -64,7 +64,7 @@ public partial class EditModeProp
     protected override void UpdatePlacement()
     {
         // Search for a free position nearby if the prop was released at a valid position, comes from a tray, or is held against a wall. In all other cases, the
-        // prop was tinted red, and returns to its starting position.
+        // prop was already tinted red when it was released, and returns to its starting position.
         CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
@@ -110,7 +110,7 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        IsAutoPlaced = false;                               // all free positions hide something, so accept the nearest one
+        IsAutoPlaced = false;                               // no free position is well visible, so accept the nearest one
         return FindValidPlacementInRadius(start, maxRadius);
     }
 

@@ -10,7 +10,10 @@ namespace Kestry.Vellox.Props;
 // Saving, and moving the prop out of its tray and back.
 public partial class EditModeProp
 {
-    /// <summary>Characters are never removed from their tray, so they must not be added to it either. Otherwise, a character would exist twice.</summary>
+    /// <summary>
+    /// ID of the collection of characters. They are never removed from their tray, so they must not be added to it either: otherwise, a character would exist
+    /// twice.
+    /// </summary>
     private const string CharacterCollection = "Character";
 
     // ---- Saving ----

@@ -8,9 +8,9 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// A prop in a room that the player furnishes. A tap turns it. It can be dragged, with everything that stands or sits on it: it is tinted red where it can't
-/// be placed, and returns to its tray when it is dropped into the chest. Outside edit mode, the prop only shakes when it is tapped, and dragging it opens the
-/// trays. Its proxy follows its position and saves its state.
+/// A prop in a room that the player furnishes. In edit mode, the prop turns when it is tapped, and can be dragged with everything that stands or sits on it.
+/// It is tinted red where it can't be placed, and returns to its tray when it is dropped into the chest. Outside edit mode, a tap only shakes the prop, and a
+/// drag opens the trays. The position and the state of the prop are saved by its <see cref="Proxy"/>.
 /// </summary>
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
@@ -31,13 +31,13 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
-    private Vector3 _refusedPosition;                           // position when a touch was refused; DraggableComponent moves the prop anyway, so it is put back here
+    private Vector3 _refusedPosition;                           // where the prop was when it refused a touch; DraggableComponent still moves the prop, which is then put back here
     private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
 
     public event Action? DragStarted;
-    /// <summary>Raised when the prop is released. True if it could be placed there.</summary>
+    /// <summary>Raised when the prop is released. The argument is true if the prop could be placed there.</summary>
     public event Action<bool>? DragEnded;
     public event Action? OnEditModeTap;
 

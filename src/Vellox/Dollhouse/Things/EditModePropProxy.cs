@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>The proxy of a prop in the room. Saves its rotation and pattern.</summary>
+/// <summary>Represents a prop of the room while it is not loaded, and saves its rotation and pattern.</summary>
 public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
 {
     private const float MaxHeight = 2.5f;                        // metres from the floor to the top of the highest cupboard

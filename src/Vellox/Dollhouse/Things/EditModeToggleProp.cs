@@ -8,7 +8,10 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Switches to the next state with each tap, and from the last one back to the first. The state is not saved; props start in the first one.</summary>
+/// <summary>
+/// Gives a prop several states. Each tap switches to the next state, and from the last one back to the first. The state is not saved: a prop always starts in
+/// the first one.
+/// </summary>
 public sealed class EditModeToggleProp : Component
 {
     private const string StateName = "ToggleState_";

@@ -54,7 +54,10 @@ public class DragAnimationEditModeProp : EditModeProp
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     private const float ExitRotationTweenDuration = 0.3f;
-    /// <summary>Heights in metres at which a seat is searched for: the finger may hold the character by its feet or by its body.</summary>
+    /// <summary>
+    /// Metres above the feet of a held character. A seat is found if it is behind the character at one of these heights, because the finger may hold the
+    /// character by its feet or by its body.
+    /// </summary>
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
     private static readonly Hit[] _hits = new Hit[16];
@@ -77,7 +80,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// <summary>Raised when the player has put the character on a seat.</summary>
     public event Action? Anchored;
 
-    /// <summary>True if the character can only be put on a seat, as during the tutorial. It is not tinted red on the way there.</summary>
+    /// <summary>True if the character can only be put on a seat, for example during the tutorial. It is then never tinted red while it is dragged.</summary>
     public bool BlockNonAnchorPlacement { get; set => field = IsPreventRedTint = value; }
     public bool IsSeated { get; private set; }
 
@@ -254,7 +257,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
     }
 
-    /// <summary>Plays the current animation of the character on its accessories, too, in sync with the character. Called by events in the animation.</summary>
+    /// <summary>Makes the accessories play the same animation as the character, in sync with it. Called by events in the animation.</summary>
     public void PlayAccessoryPropInteraction(string animationState)
     {
         if (!IsStateName(animationState, 0)) return;

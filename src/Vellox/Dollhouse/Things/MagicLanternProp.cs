@@ -30,7 +30,6 @@ public sealed class MagicLanternProp : Component
             bool isVisible = Physics.Raycast(ray, out var wall, MaxWallDistance, _walls);
             _pictures[i].Object.SetActive(isVisible);
             if (!isVisible) continue;
-            // Each picture has a height of its own, and bobs up and down.
             _pictures[i].Position = wall.Point.WithY(1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i)) + wall.Normal * PictureOffset;
             _pictures[i].LookAlong(wall.Normal);
         }

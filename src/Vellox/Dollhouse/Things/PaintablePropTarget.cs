@@ -2,7 +2,7 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>The cloth of a prop in the room, whose proxy saves the pattern.</summary>
+/// <summary>The cloth of a prop, such as the cover of a sofa. Its pattern is saved with the prop.</summary>
 public sealed class PaintablePropTarget : PaintableTarget
 {
     [Authored] private EditModeProp? _prop = null;

@@ -38,7 +38,7 @@ public sealed class TelescopeProp : CharacterPropFurniture
         foreach (var material in _eyeMaterials) Tweens.Kill(material);
     }
 
-    /// <summary>Collects copies of the materials, since other telescopes use the same ones.</summary>
+    /// <summary>Collects this telescope's own copies of the materials, so that fading them does not affect other telescopes.</summary>
     private void GatherMaterials()
     {
         if (_fadingObjectsParent == null) return;

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.UI.Carousel;
 /// <summary>Manages the tiles of a tray. <see cref="Items"/> keeps the sorted order, even if a looping tray moves tiles from one end to the other.</summary>
 public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
-    /// <summary>Characters are always in their tray, even while they are in the room.</summary>
+    /// <summary>ID of the collection of characters. They are always in their tray, even while they are in the room.</summary>
     private const string CharacterCollection = "Character";
     /// <summary>Seconds for which gaps stay open after a tap, because the player may be about to tap another tile.</summary>
     private const double GapDuration = 1;
@@ -14,8 +14,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
     /// <summary>
-    /// IDs of the items that have been new since the trays were opened. Tiles can't be used instead of IDs, because a tile is destroyed when its item is taken
-    /// out of the tray.
+    /// IDs of all items that were new at some time since the trays were opened. IDs are stored instead of tiles, because a tile is destroyed when its item is
+    /// taken out of the tray.
     /// </summary>
     private readonly HashSet<string> _newSinceOpening = [];
     private double _gapEndTime;

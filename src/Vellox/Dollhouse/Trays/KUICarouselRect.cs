@@ -26,11 +26,11 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// How a tile is aligned when it snaps into place, when the automatic scroll starts at it, and when the automatic scroll ends at it. X is the
-    /// <see cref="ButtonPosition.ViewportRatio"/>, Y the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// Where a tile is placed in the visible part of the tray: when it snaps into place, when the automatic scroll starts, and when the automatic scroll ends.
+    /// X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
-    /// <summary>Default speed, first tile and last tile of the automatic scroll.</summary>
+    /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>
     [Authored] private float _autoScrollSpeed = 1000;
     [Authored] private int _startIndex = 0, _endIndex = 1;
 
@@ -116,7 +116,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         UpdateLooping();
     }
 
-    /// <summary>Stops a tray that doesn't loop at its first and last tile, so that it shows nothing beyond them.</summary>
+    /// <summary>Limits a scroll distance, so that no empty space appears before the first tile or after the last one. Looping trays have no limit.</summary>
     private float LimitDistance(float distance) => CanLoop ? distance : Math.Clamp(distance, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
 
     // ---- Looping ----
@@ -153,7 +153,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // otherwise, a looping tray would stop at its end during the first scroll
+        if (!IsMissing(Content)) UpdateLooping();              // removes the limits of a looping tray, which would otherwise stop at its end during the first scroll
         base.OnScroll(e);
     }
 
@@ -206,7 +206,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         (_targetTile, _autoScrollTarget, _scrollVelocity, IsAutoScrolling) = (_autoScrollTarget, null, 0, true);
     }
 
-    /// <summary>Stops the automatic scroll where it is.</summary>
+    /// <summary>Stops the automatic scroll at its current position.</summary>
+    /// <param name="complete">True to raise <see cref="OnAutoScrollCompleted"/>.</param>
     public void KillAutoScroll(bool complete)
     {
         if (!IsAutoScrolling) return;
@@ -225,8 +226,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     }
 
     /// <summary>
-    /// Shows the first tile as soon as there are too many tiles to fit into the view. Otherwise, the tray could start in the middle: the visible part would
-    /// depend on the direction in which the content grows, and on its previous position.
+    /// Scrolls to the first tile as soon as the tray has more tiles than fit into the view. Otherwise, the tray could begin in the middle, depending on its
+    /// previous position and on the direction in which its content grows.
     /// </summary>
     private void ShowFirstTile()
     {
@@ -264,7 +265,7 @@ public sealed class KUICarouselRect : KUIScrollRect
             return;
         }
         float distance = LimitDistance(DistanceTo(tile, _targetPosition));
-        // If the tile is not in the direction of the automatic scroll, a looping tray scrolls once around to reach it. Other trays do not scroll.
+        // The automatic scroll never reverses. To reach a tile in the opposite direction, a looping tray scrolls a full round. Other trays do not scroll.
         if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;
         if (Math.Abs(distance) > ArrivalDistance)
         {

@@ -46,7 +46,6 @@ public sealed class KUICarouselSettings : SettingsAsset
         _startItemTileVariationIndex = Math.Clamp(_startItemTileVariationIndex, 0, Math.Max(0, _itemTileVariations.Length - 1));
     }
 
-    /// <param name="index">Index of the tile in its tray.</param>
     public Vector3 GetRotationAngle(int index) => HasRotationAngles ? _itemTileVariations[(index + _startItemTileVariationIndex) % _itemTileVariations.Length].RotationAngle : Vector3.Zero;
 
     /// <summary>Returns the layout for the aspect ratio of this screen, or null to use the default layout.</summary>

@@ -14,8 +14,8 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// The root of the payoff template, which contains the dimmed background, the gift with its rays, and the icon that items fly into. Each instance is
-/// used for one payoff.
+/// Controls the presentation of gifts. This is the root of a template that contains the dimmed background, the gift with the rays behind it, and the icon
+/// that the items fly into. Each instance is used only once.
 /// </summary>
 public sealed class ShimmerPayoffController : Component
 {

@@ -10,10 +10,10 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
     /// <summary>
-    /// Models are scaled so that their longest side has this length, in UI units. Also the maximum scale factor, for models that are smaller than one unit.
+    /// Models are scaled so that their longest side has this length, in UI units. Models that are smaller than one unit are only scaled by this factor.
     /// </summary>
     private const float Size = 125;
-    /// <summary>For models with a child called "Center": the height of this child, multiplied by this factor, is the vertical offset of the model.</summary>
+    /// <summary>If a model has a child called "Center", the model is moved vertically by the height of this child, multiplied by this factor.</summary>
     private const float CenterOffsetFactor = -0.6f;
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;

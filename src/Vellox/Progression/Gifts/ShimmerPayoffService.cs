@@ -76,7 +76,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         _payoff = loading.Result?.Get<ShimmerPayoffController>();
         if (_payoff != null) return;
-        // The gifts stay earned. The payoff is loaded again when the next gift is earned, or in the next stage.
+        // Loading has failed, but the gifts stay earned. The next attempt is made when another gift is earned, or in the next stage.
         if (loading.Error is { } error) Log.Exception(error);
         UpdateRunner.UpdateCallback -= _showWhenPossible;
         UnloadPayoff();
@@ -99,7 +99,10 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         StartWaiting();
     }
 
-    /// <remarks>Does nothing if the payoff is loaded but has not started: it would end unseen, and the next gift would never be shown.</remarks>
+    /// <remarks>
+    /// Does nothing if the payoff has not started yet. Its end is only handled after its start, so an earlier end would prevent all further gifts from being
+    /// shown.
+    /// </remarks>
     public void CompletePayoff()
     {
         if (IsPayoffRunning && _payoff != null) _payoff.Complete();

@@ -150,7 +150,7 @@ public sealed class ShimmerPrize : IPayoffPrize
     }
 
     /// <summary>
-    /// Lets a cupcake shrink where it is. Other rewards fly to the icon of the feature that they belong to, but cupcakes appear in the stage.
+    /// Lets a cupcake shrink where it is, because the player will find it in the stage. Other rewards fly to the icon of the feature that they belong to.
     /// </summary>
     private static IEnumerator ShrinkAway(TapToOpenInteraction interaction, Transform shown)
     {

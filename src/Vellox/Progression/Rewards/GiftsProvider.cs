@@ -7,8 +7,8 @@ using Kestry.Vellox.Rewards.Items;
 namespace Kestry.Vellox.Rewards;
 
 /// <summary>
-/// Chooses the contents of gifts. Item packs take turns, and each one gives away its items in unlock order. Free items are added to the inventory at the
-/// start. When no items are left, gifts contain a cupcake.
+/// Chooses the contents of gifts. Each gift is filled from another item pack, in a fixed cycle, with the items of that pack that have the lowest unlock order.
+/// Items with the unlock order 0 are free: they are added to the inventory at the start. When no items are left, gifts contain a cupcake.
 /// </summary>
 public sealed class GiftsProvider : IRewardsProvider
 {
@@ -18,8 +18,8 @@ public sealed class GiftsProvider : IRewardsProvider
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
     /// <summary>
-    /// IDs of the packs, in the order in which they take turns. The constructor appends gift packs that exist only in the inventory configuration. Each item of
-    /// such a pack is added to the collection that its definition names.
+    /// IDs of the packs, in the order in which gifts are filled from them. The constructor appends gift packs that are defined only in the inventory
+    /// configuration. The definition of each item in such a pack determines the collection to which the item is added.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
@@ -95,7 +95,9 @@ public sealed class GiftsProvider : IRewardsProvider
         return null;
     }
 
-    /// <summary>Returns the number of gifts that are needed for all items that can still be earned.</summary>
+    /// <summary>
+    /// Returns the number of gifts that are needed for all items that can still be earned. A gift contains all items of a pack that have the same unlock order.
+    /// </summary>
     public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
 
     private static string IdOf(RewardPack pack) => pack switch

@@ -27,10 +27,7 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>
-    /// Removes pending shimmers. Call this when they have been granted, or when other code has called <see cref="Add"/> for the same shimmers, so that they are
-    /// not counted twice.
-    /// </summary>
+    /// <summary>Removes pending shimmers that have been granted, or that other code has added a second time.</summary>
     public static void Remove(int count) => Count -= count;
 
     /// <summary>Removes one pending shimmer when the token has been collected, because the token adds its point to the bar itself.</summary>

@@ -39,7 +39,8 @@ public sealed class Shimmer : TokenBehaviour
 
     protected override void OnTriggerEntered(Collider other) => CollectIfTouched(other.Object);
     /// <summary>
-    /// Also collects the shimmer if the character entered the trigger too early. This happens if the shimmer appears where the character is already standing.
+    /// Needed if the shimmer appears where the character is already standing: <see cref="OnTriggerEntered"/> is then called before the shimmer can be
+    /// collected.
     /// </summary>
     protected override void OnTriggerStayed(Collider other) => CollectIfTouched(other.Object);
 

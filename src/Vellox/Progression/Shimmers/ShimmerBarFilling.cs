@@ -41,8 +41,8 @@ public sealed class ShimmerBarFilling : Component
     }
 
     /// <summary>
-    /// Gives the graphic its own copy of the material, which includes the texture of the graphic. The canvas can draw directly with this copy. Otherwise, the
-    /// canvas would have to make a new copy in each frame of the animation.
+    /// Gives the graphic a copy of its material that also contains its texture. The canvas can draw with this copy directly, instead of making a new one in
+    /// each frame of the animation.
     /// </summary>
     private static Material AssignOwnMaterial(Graphic graphic)
     {

@@ -5,8 +5,8 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>
-/// Spawns a ring of shimmers. Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Each ring copies these
-/// values, so they can be changed for the next one immediately.
+/// Spawns a ring of shimmers. Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Changing these values after
+/// that call affects only the next ring.
 /// </summary>
 public sealed class ShimmerCircle : TokenFormationBehaviour
 {

@@ -24,7 +24,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     [Authored] private Tag _tokenCameraTag = Tag.None;
     /// <summary>The visible parts of the shimmer. They are on the UI layer during the flight.</summary>
     [Authored] private List<SceneObject?> _visuals = [];
-    /// <summary>Seconds. Before the flight, the shimmer moves by <see cref="_windUpOffset"/>, which is in UI units.</summary>
+    /// <summary>Before the flight, the shimmer winds up: it moves by this offset in UI units, for this duration in seconds.</summary>
     [Authored] private float _windUpDuration = 0.5f;
     [Authored] private Vector3 _windUpOffset = new(0, -25, 0);
 

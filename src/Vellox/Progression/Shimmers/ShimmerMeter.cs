@@ -80,8 +80,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // There are two reasons for a lower value than before. If there is an earned reward, the bar was filled, and the counter has started again. Otherwise,
-        // the counter was only reset.
+        // If the value has fallen and there is an earned reward, the bar was filled. If it has fallen without a reward, the counter was only reset.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();
@@ -128,7 +127,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <remarks>Completes a running shrink animation. The gift that appears at the end of this animation therefore appears immediately.</remarks>
+    /// <remarks>Ends a shrink animation that is still running. The gift, which normally appears after this animation, then appears immediately.</remarks>
     public void ResetBarScales()
     {
         _fullLocked = false;

@@ -21,7 +21,7 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
     /// <summary>Minimum distance between an object and a shimmer, in half widths of a shimmer. Not used for objects with a box collider.</summary>
-    private const int ShimmerColliderCountOffset = 2;
+    private const int MinShimmerDistance = 2;
     private const string ColliderMask = "Default";
 
     private readonly TaggedGameObjectLocator _locator = new();
@@ -122,7 +122,7 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     internal static bool Overlaps(SceneObject target, SceneObject shimmer)
     {
         if (target.Get<Collider>() is not { IsActiveAndEnabled: true } targetCollider || shimmer.Get<Collider>() is not { } shimmerCollider) return false;
-        var halfExtents = targetCollider is BoxCollider box ? box.Size / 2 : targetCollider.Bounds.Extents + shimmerCollider.Bounds.Extents * ShimmerColliderCountOffset;
+        var halfExtents = targetCollider is BoxCollider box ? box.Size / 2 : targetCollider.Bounds.Extents + shimmerCollider.Bounds.Extents * MinShimmerDistance;
         return Physics.OverlapBox(targetCollider.Bounds.Center, halfExtents, target.Transform.Rotation, Layers.Mask(ColliderMask)).Contains(shimmerCollider);
     }
 }

@@ -39,8 +39,7 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     protected override void OnWake() => Count = GetTotalTokenCount(_splines);
 
     /// <summary>
-    /// Creates each shimmer exactly on its spline. Does not move the shimmers to ground that the player character can reach, because the splines may be hidden
-    /// below the ground at the moment.
+    /// Creates each shimmer exactly on its spline, even if that is not on walkable ground: the splines may be hidden below the ground at this time.
     /// </summary>
     public override void Spawn(Transform? parent)
     {

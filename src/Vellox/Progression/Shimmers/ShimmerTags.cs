@@ -8,7 +8,6 @@ public sealed class ShimmerTags(string value) : Tag(value)
     /// <summary>The parent of all shimmers along the paths of a stage.</summary>
     public static readonly ShimmerTags GroundShimmerContainer = new("GroundShimmerContainer");
     public static readonly ShimmerTags ShimmerSplineSetManager = new("ShimmerSplineSetManager");
-    /// <summary>The tag of every shimmer.</summary>
     public static readonly ShimmerTags Shimmer = new("Shimmer");
     /// <summary>The object that spawns rings of shimmers.</summary>
     public static readonly ShimmerTags ShimmerCircle = new("ShimmerCircle");

@@ -46,7 +46,10 @@ public sealed class CollisionReactivePropAudio : Component
     private const int MaxPlayingClips = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    /// <summary>For each of the settings, the looping sound and the objects that are pushing. An object is listed once for each of its contacts.</summary>
+    /// <summary>
+    /// For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop. An object is listed once for each of
+    /// its contacts.
+    /// </summary>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
     protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];

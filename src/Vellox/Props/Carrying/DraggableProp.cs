@@ -20,7 +20,9 @@ public class DraggableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Rigidbody? _rigidbody = null;
-    /// <summary>Multiplied by the Euler angles when the prop is picked up. (0, 1, 0) keeps only the heading.</summary>
+    /// <summary>
+    /// Determines which rotation the prop keeps when it is picked up: its Euler angles are multiplied by this vector. (0, 1, 0) keeps only the heading.
+    /// </summary>
     [Authored] public Vector3 OrientationResetMask { get; set; }
 
     private bool _isRigidbodyKinematic;
@@ -58,7 +60,7 @@ public class DraggableProp : Prop
             Register(DraggableComponent, _touchPriority);
             return;
         }
-        PutDown();                                           // first, because an unregistered prop is not notified when the touch ends
+        PutDown();                                           // before the touches are disabled, because the prop would then not be notified when the touch ends
         Unregister(DraggableComponent);
     }
 

@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such props soon return to the player.</summary>
+/// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such a prop soon returns to the stage.</summary>
 public sealed class FallZone : Component
 {
     private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres: how far below the zone a prop has to be to count as fallen in, and how high the waves rise above the zone

@@ -79,7 +79,9 @@ public class NavMeshDraggableProp : DraggableProp
         _touchMovedThisFrame = false;
     }
 
-    /// <summary>Moves the prop, which is already at the screen position of the finger, to the surface that the player sees at that position.</summary>
+    /// <summary>
+    /// Moves the prop to the surface that the player sees under the finger. The prop already has the right screen position, but not the right depth.
+    /// </summary>
     protected virtual void UpdateMovement()
     {
         if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
@@ -92,8 +94,8 @@ public class NavMeshDraggableProp : DraggableProp
     }
 
     /// <summary>
-    /// Returns the point on a certain plane that has the same screen position as the given position. The plane is perpendicular to <paramref name="axis"/>, at
-    /// <paramref name="offset"/> on that axis. Returns zero if the camera ray misses the plane.
+    /// Projects a position onto a plane, as seen from the camera: both points have the same screen position. The plane is perpendicular to
+    /// <paramref name="axis"/>, at <paramref name="offset"/> on that axis. Returns zero if the camera ray misses the plane.
     /// </summary>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Offsets on rings around a point, from the inside to the outside. The last ring has only one offset.</summary>
+/// <summary>Offsets on rings around a point, from the inside to the outside. Ends with the first offset that is at least maxRadius long.</summary>
 /// <param name="step">Distance between two rings.</param>
 public struct Spiral(float step, float maxRadius)
 {

@@ -13,13 +13,13 @@ namespace Kestry.Vellox.Props;
 /// </summary>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
-    /// <summary>Maximum total cost of a search for a free position, and cost of an overlap check. A ground check costs 1.</summary>
+    /// <summary>Limits a search for a free position. Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</summary>
     private const int MaxPlacementCastChecks = 5000, OverlapCheckCost = 9;
     private const float MaxStartingPositionRadius = 250;
     private const float MinSearchStep = 0.4f;
     private const float IndicatorHeight = 0.03f, GroundCheckOffset = 0.2f;
     private const float CharacterHeight = 1.2f;
-    private const float Tolerance = 0.02f;                   // metres; props that touch each other do not overlap
+    private const float Tolerance = 0.02f;                   // metres by which a prop is shrunk for overlap checks, so that props may touch each other
 
     private static readonly Hit[] s_hits = new Hit[32];
 
@@ -38,8 +38,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
     /// <summary>
-    /// True if <see cref="CachedStartingPosition"/> was set in advance, because the prop was not at a valid position. The next drag then uses that position
-    /// instead of the current one.
+    /// True if the prop had to be moved to a valid position before the next drag. That position is already stored in <see cref="CachedStartingPosition"/>, and
+    /// is used as the start of the next drag.
     /// </summary>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
@@ -119,7 +119,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     protected override void UpdatePlacement()
     {
         HasReturnedToStartingPosition = false;
-        if (!IsDragging)                                     // only tapped
+        if (!IsDragging)                                     // the prop was only tapped
         {
             ReturnToCachedPosition();
             return;
@@ -199,7 +199,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     }
 }
 
-/// <summary>Base class for proxies of draggable props.</summary>
+/// <summary>Base class for objects that represent draggable props while these are not loaded.</summary>
 public abstract class StageModePropProxy<TData> : GameObjectProxy<TData> where TData : ObjectProxyData, new();
 
 public sealed class StageModePropProxy : GameObjectProxy<ObjectProxyData>;

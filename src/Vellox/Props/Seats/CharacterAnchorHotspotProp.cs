@@ -71,7 +71,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         /// character in the meantime.
         /// </summary>
         public CharacterAnchorHotspotAnimationData? Animation;
-        /// <summary>Where the character goes after getting up. May change until then.</summary>
+        /// <summary>Where the character goes after getting up. The player can change it while the character is still getting up.</summary>
         public Vector3? Destination;
         public bool IsGettingUp;
 
@@ -121,7 +121,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination == Goal) return;                     // not a new destination: the character had to get up from another seat before it could start to walk here
+        if (destination == Goal) return;                     // the character is still on its way here; it only had to get up from another seat before it could start to walk
         navigator.DestinationUpdated -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();
@@ -204,7 +204,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     // ---- Getting up ----
 
-    /// <summary>Returns how many seconds the character that has sat down last needs to get up.</summary>
+    /// <summary>Returns the duration of getting up in seconds, for the character that sat down last.</summary>
     public float GetDeanchorAnimationDuration() => GetUpDuration(ChosenAnimation);
 
     private static float GetUpDuration(CharacterAnchorHotspotAnimationData? animation) => animation?.DeanchoringAnimationClip?.Length ?? DefaultDuration;
@@ -221,7 +221,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && FindSlot(navigator) is { } slot) GetUp(slot, null);
     }
 
-    /// <summary>Moves the character back to the ground by the path on which it came, and sends it to the last destination that the player has chosen.</summary>
+    /// <summary>
+    /// Moves the character back to the ground, on the same path as when it sat down. It then walks to the last destination that the player has chosen.
+    /// </summary>
     private void GetUp(CharacterSlot slot, Vector3? destination)
     {
         slot.Destination = destination ?? slot.Destination;
@@ -296,7 +298,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void OnHotspotExited()
     {
-        if (!_anchoringRequested) base.OnHotspotExited();    // otherwise, the character has already been sent back to the seat
+        if (!_anchoringRequested) base.OnHotspotExited();    // this call clears CharacterNavigator, which is still needed if the character has already been sent back to its seat
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }

@@ -66,7 +66,7 @@ public class NavigatableHotspotProp : Prop
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
         if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
-        Goal = null;                                         // handlers of DestinationUpdated must not mistake the new path for the previous one
+        Goal = null;                                         // SetDestination raises DestinationUpdated, whose handlers must not compare the new destination with the previous goal
         if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
         Goal = destination.Point;
     }
