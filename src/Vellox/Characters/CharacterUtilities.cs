@@ -46,7 +46,9 @@ public static class CharacterUtilities
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 
-    /// <summary>Locks or unlocks the player's control over all characters.</summary>
+    /// <summary>
+    /// Adds or removes a lock. The player can only control the characters while there are no locks. The characters also stop when a lock is added or removed.
+    /// </summary>
     /// <param name="requester">The owner of the lock. The same object has to be passed to release it.</param>
     public static void SetCharacterControlsLocked(bool locked, object requester, bool stopCharacter)
     {

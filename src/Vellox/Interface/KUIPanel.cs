@@ -31,7 +31,7 @@ public sealed class KUIPanel : Component, IPanel
         Array.Exists(_touchableGraphics ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
             part => part.Object.ActiveInHierarchy && CoversWhenShown(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
-    /// <summary>Returns true if the given part would cover this point when the panel is shown.</summary>
+    /// <summary>Returns true if the given part would cover this point when the panel is shown. The touch margin around the part does not count.</summary>
     public bool CoversWhenShown(Vector2 screenPoint, LayoutRect part) => CoversWhenShown(screenPoint, part, part.Rect);
 
     private bool CoversWhenShown(Vector2 screenPoint, LayoutRect part, Rect area)
@@ -81,7 +81,7 @@ public sealed class KUIPanel : Component, IPanel
     internal void OnShown() => InvokeOnce(ref _onShown);
     internal void OnHidden() => InvokeOnce(ref _onHidden);
 
-    /// <summary>Clears the callback before calling it, because the callback may start the next slide and set a new callback.</summary>
+    /// <summary>Clears the callback before calling it, because the callback may show or hide the panel again and set a new callback.</summary>
     private static void InvokeOnce(ref Action? callback)
     {
         var pending = callback;

@@ -8,7 +8,7 @@ public class PulsingEffect : Component
 {
     [Authored] private float _startDelay = 0;
     [Authored] private float _pulseDelay = 3;
-    /// <summary>Duration of each of the three steps in seconds.</summary>
+    /// <summary>Duration in seconds of each of the three steps of a pulse: shrinking, swelling, and returning to the original size.</summary>
     [Authored] private float _duration = 0.1f;
     /// <summary>An absolute scale, not a ratio of the original one.</summary>
     [Authored] private float _shrinkScaleThreshold = 0.8f;

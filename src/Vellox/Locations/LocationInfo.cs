@@ -26,8 +26,8 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
 
     private static List<LocationInfo> FindAll()
     {
-        // The items that the player can earn for the room are in three original collections, and in the collections of all trays that were added to the game
-        // later. Each tray has the same name as its collection.
+        // The player furnishes the room with items from trays. Each tray shows the item collection with the same name. Three trays are original. All others
+        // were added to the game later and are found by their files.
         string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
         List<LocationInfo> locations =
         [
@@ -59,7 +59,7 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
         : All.FirstOrDefault(location => string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
 }
 
-/// <summary>Finds the flow action that opens a location.</summary>
+/// <summary>Finds the flow action that opens a location, and checks whether the player can travel to the location.</summary>
 public static class LocationFlowActions
 {
     /// <summary>Returns an empty string for a location to which the player cannot travel.</summary>

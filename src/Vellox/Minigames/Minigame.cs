@@ -29,8 +29,8 @@ public class Minigame : IMinigame, IDisposable
     }
 
     /// <summary>
-    /// Starts the minigame. A <see cref="MinigameView"/> already calls this behind the loading screen, so that the first step has been loaded when the player
-    /// sees the view. The regular call follows when the view is visible, and then has no effect.
+    /// Starts the minigame when its view is visible. A <see cref="MinigameView"/> calls this method earlier, behind the loading screen, so that the first step
+    /// has been loaded when the player sees the view. In this case, the second call has no effect.
     /// </summary>
     private void OnViewDisplayed()
     {
@@ -118,8 +118,8 @@ public class Minigame : IMinigame, IDisposable
 }
 
 /// <summary>
-/// Starts its first step when its view has been loaded, and unloads itself after the last one. If the player navigates to another view before that,
-/// the minigame ends without a return to the stage.
+/// A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step. If the player navigates to another view
+/// before the last step has ended, the minigame ends without a return to the stage.
 /// </summary>
 public class SelfManagedMinigame : Minigame
 {

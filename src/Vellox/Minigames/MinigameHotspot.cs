@@ -32,7 +32,7 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     private bool _isHidden, _isStartPending, _hasStarted;
     private float _cooldown;
-    private Vector3? _ignoredDestination;                    // the character's last destination during the cooldown
+    private Vector3? _ignoredDestination;                    // the character's last destination in the first seconds after the return from a minigame
 
     static MinigameHotspot() => Statics.Resetting += static () => s_isReturning = false;
 
@@ -78,8 +78,9 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>
-    /// True if the character's destination is outside the inner area of the hotspot, or was set during the cooldown. Also true if the player has not sent the
-    /// character anywhere since it was selected or appeared.
+    /// True if the player has not deliberately sent the character into the hotspot. This is the case if the destination is outside the inner area, or if the
+    /// player has not sent the character anywhere since it was selected or appeared. A destination from the first seconds after the return from a minigame does
+    /// not count either.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);

@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // may end a step that keeps its character for the next one; that character is released below
+        Guard.Raise(Removed);                                  // a handler may still call KeepUntilNextStep, so the kept object is released afterwards
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

@@ -2,7 +2,9 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>An outdoor stage. The name of its object is its location. If there are several layouts, each visit picks one of them at random.</summary>
+/// <summary>
+/// An outdoor stage. The name of its scene object is the ID of its location. If there are several layouts, each visit picks one of them at random.
+/// </summary>
 public class OutdoorStage : AdventureStage
 {
     [Authored] private AssetReference[] _layouts = [];

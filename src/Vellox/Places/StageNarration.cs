@@ -34,7 +34,7 @@ public sealed class StageNarration : Narration
     [Authored] private VoiceoverResource? _help = null;
     /// <summary>Played when the player has earned something for the room, but has never been there.</summary>
     [Authored] private VoiceoverResource? _goToRoom = null;
-    /// <summary>Suggestions that fit any location. The first one is about the props there.</summary>
+    /// <summary>Suggestions for what the player could do next. They fit any location. The first one is to tap the props in the stage.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 

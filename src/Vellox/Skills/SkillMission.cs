@@ -64,7 +64,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
-    /// <summary>Seconds that a character that is walking away has left to return. Otherwise 0.</summary>
+    /// <summary>Seconds until the mission is aborted because the character is walking away. 0 if the character is not walking away.</summary>
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
     /// <summary>The parent of all objects that belong to this mission.</summary>
     public SceneObject? Container => field != null ? field : field = _locator.GetNearest(_containerTag, Vector3.Zero, Scene.Active);
@@ -97,7 +97,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     /// <summary>Passes the NPC at the start of the trail to the callback, immediately or as soon as it has been loaded.</summary>
     protected abstract void GetNpc(Action<SceneObject> callback);
     protected abstract SkillStartPoint? CreateStartPoint();
-    /// <summary>Moves the start point and the NPC to their positions.</summary>
+    /// <summary>Moves the start point and the NPC to these world positions. The rotation of the NPC is in degrees.</summary>
     protected abstract void SetUp(SkillStartPoint startPoint, SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation);
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
@@ -110,11 +110,11 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     /// <summary>Name of the voiceover that reminds an idle player of the goal when it is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
-    /// <summary>Invoked when the mission has been completed.</summary>
+    /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }
     /// <summary>Returns the squared distance between the character and the trail or guide that it should follow.</summary>
     protected abstract float SqrDistanceFrom(SceneObject character);
-    /// <summary>The position to which a marker leads a character that is walking away.</summary>
+    /// <summary>Where a character that is walking away can return to the trail. A marker shows this position to the player.</summary>
     protected abstract Vector3? ReturnPosition { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
@@ -341,10 +341,10 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
         AbortActivity();
     }
 
-    /// <summary>
-    /// Aborts the mission. If the character has already reached the goal, completes the reward sequence instead. The first call only changes to
-    /// <see cref="AbandonedState"/>. This state calls the method again to clean up.
-    /// </summary>
+    /// <summary>Aborts the mission. If the character has already reached the goal, completes the reward sequence instead.</summary>
+    /// <remarks>
+    /// To abort the mission, the first call only changes to <see cref="AbandonedState"/>. This state then calls the method again to clean up.
+    /// </remarks>
     public override void AbortActivity()
     {
         if (_stateMachine is not { } stateMachine) return;

@@ -12,8 +12,8 @@ using Kestry.Vellox.TrotlingSkills;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// Detects characters near an NPC that only one particular character can help. The mission starts when this character arrives, or when the player chooses it
-/// here. If another character arrives, a voiceover tells the player which one can help.
+/// Detects characters near an NPC that only one particular character can help. The mission starts when this character arrives, or when the player switches to
+/// it near the NPC. If another character arrives, a voiceover tells the player which one can help.
 /// </summary>
 public abstract class SkillSpot : Component, IApproachTarget
 {
@@ -22,7 +22,10 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>The marker has its full size if one metre at the distance of the NPC covers this many UI units. Further away, it is smaller.</summary>
+    /// <summary>
+    /// The marker has its normal size when one metre beside the NPC is this many UI units long on the screen. If the NPC is further away, the marker is
+    /// smaller.
+    /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the character that can help.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
@@ -57,7 +60,7 @@ public abstract class SkillSpot : Component, IApproachTarget
 
     protected override void OnDestroyed() => Cleanup();
 
-    /// <summary>Stops detecting characters.</summary>
+    /// <summary>Permanently stops detecting characters near the NPC.</summary>
     public void Cleanup()
     {
         if (_hotspot is null) return;
@@ -111,7 +114,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint, even if it is still at the border
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint, even at the edge of the hotspot
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();

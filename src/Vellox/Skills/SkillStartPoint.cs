@@ -71,7 +71,7 @@ public abstract class SkillStartPoint : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <summary>Restores the state before the introduction.</summary>
+    /// <summary>Resets objects that the introduction has changed, such as a vase, so that the introduction can be played again.</summary>
     public virtual void ResetToNPCMode() { }
 
     public void SetHotspotActive(bool active)

@@ -9,7 +9,7 @@ public sealed class KeyVariant
     [Authored] public string CurrentKey { get; set; } = "";
     /// <summary>The replacement only applies to voiceovers whose asset name contains all of these texts.</summary>
     [Authored] public List<string> IdentifierKeys { get; set; } = [];
-    /// <summary>If empty, the part is removed.</summary>
+    /// <summary>The text that replaces <see cref="CurrentKey"/> in the clip name. If empty, <see cref="CurrentKey"/> is removed from the name.</summary>
     [Authored] public string NewKey { get; set; } = "";
 
     internal string Apply(string assetName, string clipName)

@@ -7,8 +7,8 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// Plays the music of the current location, after an intro if it has one, and its ambience. Both start as soon as the stage and the location's audio
-/// data have been loaded. Until then the previous music fades out.
+/// Plays the music and the ambience of the current location. The music can begin with an intro. Music and ambience start as soon as the stage and the
+/// location's audio data have been loaded. Until then the previous music fades out.
 /// </summary>
 public sealed class AudioService : IAudioService, IDisposable
 {

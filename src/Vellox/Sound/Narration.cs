@@ -23,8 +23,8 @@ public class Narration : Component
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>
-    /// If true, the welcome is no longer played when the view opens, once the player has heard it to the end or has finished the task. Instead, it is used as
-    /// the first reminder. After a restart of the game, the welcome is played again.
+    /// If false, the welcome is played each time the view opens. If true, this ends when the player has heard the welcome to the end or has finished the task.
+    /// From then on, the welcome is the first reminder instead. A restart of the game resets this.
     /// </summary>
     [Authored] private bool _welcomesOnce = false;
 
@@ -167,7 +167,10 @@ public class Narration : Component
     /// <summary>Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.</summary>
     protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
 
-    /// <param name="target">An object that wobbles when the voiceover starts. In a sequence it wobbles with the last part, which names the object.</param>
+    /// <param name="target">
+    /// An object that wobbles when the voiceover starts. If the voiceover is a sequence of several parts, the object wobbles when the last part starts, because
+    /// this part names the object.
+    /// </param>
     protected void Say(VoiceoverResource voiceover, Transform? target = null)
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);

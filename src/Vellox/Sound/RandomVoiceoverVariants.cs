@@ -13,7 +13,9 @@ public sealed class VariantCollection
 /// <summary>Picks random voiceovers in the voice of the speaker. Their names contain the ID of the voice, such as "STAL" in "VO_HELLO_STAL_01".</summary>
 public sealed class RandomVoiceoverVariants : RandomVoiceover
 {
-    /// <summary>ID of the voice in which the collection's own voiceovers are recorded.</summary>
+    /// <summary>
+    /// ID of the main voice, which speaks the voiceovers of this asset itself. <see cref="_variantCollections"/> contains the same voiceovers in other voices.
+    /// </summary>
     [Authored] private string _mainCollectionVariantId = "";
     [Authored] private List<VariantCollection> _variantCollections = [];
     /// <summary>For each voiceover, in the same order, an image of what it is about.</summary>

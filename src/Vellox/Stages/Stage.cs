@@ -39,7 +39,7 @@ public abstract class Stage : Theatre.Stage
 
     /// <summary>
     /// Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>. Handlers of <c>Exited</c> may
-    /// end the current mission, and the end of a mission normally opens waiting gifts. Handlers of <c>Leaving</c> prevent that.
+    /// end the current mission. Normally, waiting gifts are opened when a mission ends. Handlers of <c>Leaving</c> therefore keep the gifts closed.
     /// </summary>
     public event Action? Leaving, Exited;
     /// <summary>Raised when the player has moved to another part of the stage.</summary>
@@ -51,7 +51,9 @@ public abstract class Stage : Theatre.Stage
     public static EStageType CurrentStageType { get; private set; } = null!;
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
-    /// <summary>The probes of the stage layers. Does not include the probes of the stage's compositions.</summary>
+    /// <summary>
+    /// The probes that load the objects in the layers of the stage. The probes for the other objects of the stage are in <c>Compositions</c>.
+    /// </summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();
 
@@ -172,7 +174,7 @@ public abstract class Stage : Theatre.Stage
         Guard.Raise(Moved);
     }
 
-    /// <summary>Moves the active character and the camera to the position.</summary>
+    /// <summary>Moves the active character, if there is one, and the camera to the position.</summary>
     protected virtual void MovePlayerTo(Vector3 position) { }
 
     // ---- Characters and the camera ----

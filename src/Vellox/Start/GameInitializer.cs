@@ -76,7 +76,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     private void SetupLoadingScreenService()
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
-        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // a duplicate ID, as in a copied file, is logged as an error
+        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // logs an error if two have the same ID, for example after copying a file
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 }

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Telemetry;
 /// <summary>Sends the events of the game to analytics. Each argument is sent under the name of its C# parameter.</summary>
 public static class EventTelemetry
 {
-    /// <summary>Predefined argument values. The names of the members are sent.</summary>
+    /// <summary>Predefined values for the arguments of analytics events. The events contain the names of these members.</summary>
     public enum EventPropertyValue
     {
         trotlingskill_tansy, trotlingskill_garrow, treasure_hunt, bubble_maker, poster_finder, character_skill, simple_player_interaction,

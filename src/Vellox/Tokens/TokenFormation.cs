@@ -105,7 +105,10 @@ internal sealed class TokenGroup
         _failureCount = 0;
     }
 
-    /// <summary>Returns the tokens if every request has succeeded or failed, and starts a new count. Null while some are pending, or if all failed.</summary>
+    /// <summary>
+    /// Returns the tokens of the group when every request has succeeded or failed. Returns null while requests are pending, or if all have failed. Resets the
+    /// number of failures for the next group.
+    /// </summary>
     private List<IToken>? Complete(int expected)
     {
         if (_tokens.Count + _failureCount != expected) return null;

@@ -34,7 +34,7 @@ public sealed class TokenRequestHandler : IDisposable
             Guard.Raise(request.Failed);
             return;
         }
-        handle.Result.Transform.LocalPosition = request.Position;      // set again, because the parent may have moved while the template was loading
+        handle.Result.Transform.LocalPosition = request.Position;      // the token was created at a world position, but the parent may have moved since the request
         Guard.Raise(request.Callback, token);
     }
 

@@ -13,7 +13,10 @@ public sealed class ClosedLocationAnimation : Component
     private float _breathTime;
     private int _breaths;
 
-    /// <summary>Starts to count breaths at a different number for each location, so that the locations do not snore at the same time.</summary>
+    /// <summary>
+    /// Closed locations on the map look asleep, and snore after every few breaths. Each location starts with a different number of breaths, so that they do not
+    /// snore at the same time.
+    /// </summary>
     protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
 
     protected override void Update()

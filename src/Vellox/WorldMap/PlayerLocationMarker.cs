@@ -11,7 +11,7 @@ public sealed class PlayerLocationMarker : Component
 
     [Authored] private WorldMapButton[] _places = [];
     [Authored] private Image? _face = null;
-    /// <summary>Position relative to the button of the location.</summary>
+    /// <summary>Position of this marker relative to the map button of the player's location.</summary>
     [Authored] private Vector3 _spot = default;
 
     private Tween? _hop;

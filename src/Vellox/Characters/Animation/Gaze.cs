@@ -38,8 +38,8 @@ public sealed class Gaze : Component
     }
 
     /// <summary>
-    /// Adds a rotation to the pose that the animation gives a bone. If the animation does not move the bone in a frame, the bone still has the rotation that
-    /// was added in the previous frame. The animated rotation is therefore stored, so that the new rotation is not added on top of the previous one.
+    /// Rotates a bone in addition to its animation. The rotation that the animation has set is stored, and each new rotation starts from it. Otherwise, the
+    /// rotations would add up while the animation does not move the bone.
     /// </summary>
     private struct AdditiveRotation
     {

@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Characters;
 
-/// <summary>The step sounds for one type of ground.</summary>
+/// <summary>The sounds of a character's steps on one type of ground. Each step plays a random one.</summary>
 [Known]
 public sealed class HoofSound
 {

@@ -5,7 +5,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Characters;
 
-/// <summary>Plays a random idle animation from time to time while a character is standing, such as looking around or shaking the mane.</summary>
+/// <summary>Plays random idle animations from time to time while a character is standing. For example, the character looks around or shakes its mane.</summary>
 public sealed class IdleAnimation : CharacterAnimation
 {
     [Authored] private AnimatorParameter _idleTriggerParameter = new("IdleReactionTrigger");

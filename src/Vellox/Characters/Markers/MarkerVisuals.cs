@@ -36,7 +36,8 @@ public class MarkerVisuals : Component
     }
 
     /// <summary>
-    /// Restores the initial icon. If this icon is a sprite, the material had no texture at first. Removing the texture makes the sprite visible again.
+    /// Restores the initial icon. If this icon is a sprite, the texture is removed from the material, because the renderer would draw the texture instead of
+    /// the sprite.
     /// </summary>
     public void ResetIcon()
     {

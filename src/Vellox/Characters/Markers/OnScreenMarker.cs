@@ -49,7 +49,8 @@ public class OnScreenMarker : Marker
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // If avoiding the controls has moved the marker back under a marker at the edge of the screen, move it out again along the other axis.
+        // Avoiding the controls may have moved this marker below a marker at the edge of the screen. In this case, move it away from there: vertically if the
+        // controls have moved it horizontally, and the other way round.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 

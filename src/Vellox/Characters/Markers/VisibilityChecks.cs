@@ -37,8 +37,8 @@ internal static class VisibilityChecks
     }
 
     /// <summary>
-    /// Returns whether an object is in view, no colliders hide it, and at least three of its five points are not hidden by visible meshes. The meshes are
-    /// checked because flowers, for example, have no collider but can hide most of an object.
+    /// Returns whether an object is in view, no colliders hide it, and visible meshes hide at most two of five points: its four corners and its centre. The
+    /// meshes are checked because flowers, for example, have no collider but can hide most of an object.
     /// </summary>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()?.Cutout) > 2);
@@ -55,7 +55,10 @@ internal static class VisibilityChecks
 
     // ---- From other camera positions ----
 
-    /// <summary>Returns whether at least two of the five points of an object will be visible when the player character stands in front of the object.</summary>
+    /// <summary>
+    /// Returns whether the player will see enough of an object when the player character stands in front of it: at least two of five points, which are the four
+    /// corners and the centre of the object.
+    /// </summary>
     public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return true;
@@ -79,10 +82,10 @@ internal static class VisibilityChecks
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
     /// <summary>
-    /// Returns how many of the five points of an object are visible. Checks the rendered meshes instead of the colliders, because meshes that have moved or are
-    /// swaying can hide a point where there is no collider.
+    /// Returns how many of five points of an object are visible: its four corners and its centre. Checks the rendered meshes instead of the colliders, because
+    /// meshes that have moved or are swaying can hide a point where there is no collider.
     /// </summary>
-    /// <param name="cutout">The hole through which the player character is visible. Null for none.</param>
+    /// <param name="cutout">The hole that the camera cuts into houses and other objects that hide the player character. Null for none.</param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, SightCutout? cutout)
     {
         uint visible = (1u << s_points.Length) - 1;         // one bit for each point

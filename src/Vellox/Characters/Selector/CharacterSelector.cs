@@ -63,7 +63,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public bool IsHidden { get; private set; }
     public bool IsExpanded { get; private set; }
 
-    /// <summary>The tray of the current stage.</summary>
+    /// <summary>The tray with the buttons of the player characters. Null while no tray is enabled.</summary>
     public static CharacterSelector? Current => CoreServices.Get<IUIService>()?.Get(ElementID) as CharacterSelector;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -152,8 +152,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
-        // Update the layout now, so that the button of the selected character moves to the front immediately. The player may have tapped the character in the
-        // world, at the old position of its hidden button. If the button appeared there, it would be under the finger and receive the same tap.
+        // Update the layout now, so that the button of the selected character moves to the front before it appears. The player may have selected the character
+        // by tapping it in the stage. If the button appeared at its old position, it could be below the player's finger and receive the same tap.
         if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
@@ -192,7 +192,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         return _buttonTransitionSequence = new();
     }
 
-    /// <summary>Expands the tray and highlights one button.</summary>
+    /// <summary>Expands the tray. The button of the given character pulses until the tray collapses.</summary>
     public void ExpandHighlightingCharacter(string characterId)
     {
         foreach (var button in _buttons) button.SetHighlighted(button.CharacterID == characterId);
@@ -216,8 +216,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     }
 
     /// <summary>
-    /// Collapses the tray when the player touches the area around it. Has no effect until all buttons are shown. Also has no effect if the touch is only a
-    /// repetition of the tap that has expanded the tray, or an additional finger of that tap.
+    /// Collapses the tray when the player touches the area around it. Touches are ignored until all buttons are shown. They are also ignored for a moment after
+    /// the tap that has expanded the tray, because the player may have tapped twice or with several fingers.
     /// </summary>
     public void OnCloseTouched()
     {

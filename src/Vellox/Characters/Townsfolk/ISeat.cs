@@ -2,7 +2,7 @@ using Kestry.Animations;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>An object on which NPCs can sit.</summary>
+/// <summary>An object on which one or more NPCs can sit, such as a bench.</summary>
 public interface ISeat
 {
     /// <summary>Raised when the seat is destroyed. The NPCs on it then have to find another one.</summary>

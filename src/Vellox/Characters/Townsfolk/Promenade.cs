@@ -3,9 +3,9 @@ namespace Kestry.Vellox.Trotlings;
 /// <summary>The positions in a stage to which NPCs walk, and the sights that they look at there.</summary>
 public sealed class Promenade : Component
 {
-    /// <summary>The parent of the positions.</summary>
+    /// <summary>The children of this object are the positions to which NPCs walk.</summary>
     [Authored] private Transform? _spots = null;
-    /// <summary>The parent of the sights. A standing NPC looks at the nearest one.</summary>
+    /// <summary>The children of this object are the points that NPCs look at. A standing NPC turns to the nearest point.</summary>
     [Authored] private Transform? _sights = null;
 
     public IReadOnlyList<Transform> Spots => _spots == null ? [] : _spots.Children;

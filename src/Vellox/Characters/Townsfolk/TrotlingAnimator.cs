@@ -3,7 +3,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>The pose of an idle NPC.</summary>
+/// <summary>The pose of an idle NPC. <c>Anchored</c> means that the NPC sits on a seat, which determines the pose.</summary>
 public enum TrotlingPoseType { Standing = 0, AnimalSitting = 1, HumanSitting = 2, Anchored = 3 }
 
 public sealed class TrotlingAnimatorTriggers
@@ -17,7 +17,7 @@ public sealed class TrotlingAnimatorTriggers
     public AnimatorParameter StopSpeaking => _stopSpeaking;
 }
 
-/// <summary>Plays the sitting and speaking animations of a Trotling.</summary>
+/// <summary>Starts the sitting and speaking animations of an NPC by setting triggers of its animator.</summary>
 public sealed class TrotlingAnimator
 {
     private static readonly TrotlingAnimatorTriggers s_triggers = new();

@@ -32,7 +32,7 @@ public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSet
         if (colorRamp != null && renderer != null) renderer.Material?.Set(s_colorRampId, colorRamp);
     }
 
-    /// <summary>Replaces the current part.</summary>
+    /// <summary>Replaces the current body part. If the settings contain no attachment, the current part is only removed.</summary>
     public virtual void Apply(TSettings settings)
     {
         ArgumentNullException.ThrowIfNull(settings);

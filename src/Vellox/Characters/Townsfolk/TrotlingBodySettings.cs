@@ -23,7 +23,7 @@ public sealed class WingsBodyPartSettings : TrotlingBodyPartSettings
     public Texture? WingTipsColorRamp { get => _wingTipsColorRamp; set => _wingTipsColorRamp = value; }
 }
 
-/// <summary>The appearance of a Trotling.</summary>
+/// <summary>The appearance of an NPC. Materials and body parts that are null do not change.</summary>
 public sealed class TrotlingBodySettings : CharacterBodySettings
 {
     [Authored] public Material? BodyMaterial { get; set; }

@@ -11,7 +11,7 @@ public sealed class TrotlingTags(string value) : Tag(value)
     public static readonly TrotlingTags TrotlingSpawnPoint = new("TrotlingSpawnPoint");
 }
 
-/// <summary>The position of an NPC in a layout.</summary>
+/// <summary>A position in a layout where an NPC appears, and the settings of this NPC.</summary>
 public sealed class NPCSpawnPoint : LayoutSpawnPoint
 {
     [Authored] private TrotlingPoseType _idleState = TrotlingPoseType.Standing;

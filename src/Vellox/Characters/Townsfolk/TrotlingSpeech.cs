@@ -29,7 +29,7 @@ public sealed class TrotlingSpeech
     private VoiceoverResource? _voiceover;
     private bool _isSpeaking;
 
-    /// <summary>True while a voiceover is audible.</summary>
+    /// <summary>True while a voiceover is audible. False while a requested voiceover is still waiting to start.</summary>
     public bool IsAudible { get; private set; }
     /// <summary>An image of what the current or last voiceover is about.</summary>
     public Texture? TopicImage { get; private set; }

@@ -125,7 +125,9 @@ public sealed class WanderingNpc : Component
         }
     }
 
-    /// <summary>Collects free positions that are not too far from home, and positions in front of NPCs that stand alone.</summary>
+    /// <summary>
+    /// Collects possible destinations for a walk: free positions near the NPC's initial position, and positions in front of NPCs that stand alone.
+    /// </summary>
     private void CollectDestinations()
     {
         destinations.Clear();
@@ -173,9 +175,11 @@ public sealed class WanderingNpc : Component
 
     /// <summary>
     /// Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position. This can happen after the NPC has stepped
-    /// aside, or when the player character comes very close. If the player character is too close, the free position is face to face with it. Otherwise, it is
-    /// a few steps away.
+    /// aside, or when the player character comes very close.
     /// </summary>
+    /// <param name="target">
+    /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.
+    /// </param>
     private bool IsCramped(Navigator? player, out Vector3 target)
     {
         target = default;
@@ -236,9 +240,10 @@ public sealed class WanderingNpc : Component
         {
             if (other == this || other.partner is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < MinDistance or > ChatDistance) continue;
             (partner, other.partner) = (other, this);
-            // Both NPCs stay for at least 8 seconds. The speech timer of this NPC is shorter, so this NPC speaks first.
+            // Both NPCs stay for at least 8 seconds.
             timeToNextWalk = Math.Max(timeToNextWalk, 8);
             other.timeToNextWalk = timeToNextWalk + Dice.Range(1f, 4);
+            // This NPC speaks first, after 1 second.
             (speechTimer, other.speechTimer) = (1, 4);
             if (_attention != null) _attention.Company = other.Transform;
             if (other._attention != null) other._attention.Company = Transform;
@@ -246,7 +251,7 @@ public sealed class WanderingNpc : Component
         }
     }
 
-    /// <summary>The two take turns in speaking. They pause while the player character is near.</summary>
+    /// <summary>Makes this NPC and the other one take turns in speaking. Both are silent while the player character is near.</summary>
     private void Chat(WanderingNpc other)
     {
         if (_attention is { SeesPlayerCharacter: true })
@@ -329,9 +334,12 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the player character is still very close after the NPC has waited for it. This means that the player character wants to pass. The target
-    /// is at a random side of the player character, so that another attempt can succeed if there is no space on one side.
+    /// Returns whether the player character is still very close after the NPC has waited for it. This means that the player character wants to pass.
     /// </summary>
+    /// <param name="target">
+    /// The position to which the NPC should move. The side of the player character is random, so that another attempt can succeed if there is no space on one
+    /// side.
+    /// </param>
     private bool IsHoldingUp(Navigator player, out Vector3 target)
     {
         target = default;

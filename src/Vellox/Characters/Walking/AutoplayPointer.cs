@@ -7,13 +7,13 @@ namespace Kestry.Characters;
 public sealed class AutoplayPointer
 {
     /// <summary>
-    /// Distances along the path in metres, in the order in which they are tried until a touch would reach the ground. At some of them, another character may
-    /// hide the ground, or receive the touch itself.
+    /// Distances along the path, in metres. The points at these distances are tried in this order until one is found where a touch reaches the ground. At some
+    /// points, another character may hide the ground or receive the touch.
     /// </summary>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>
-    /// In metres. If no point is found where a touch reaches the ground, the point at this distance is touched anyway. The reason may be an open tray that
-    /// covers the screen: a tap near the character closes the tray, while a tap further away could hit a button.
+    /// In metres. If no point is found where a touch reaches the ground, the point at this distance is touched anyway. In this case, an open tray may cover the
+    /// screen. A tap near the character closes the tray, while a tap further away could hit a button.
     /// </summary>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
@@ -53,8 +53,9 @@ public sealed class AutoplayPointer
     }
 
     /// <summary>
-    /// Returns points around the character, for a path that is completely hidden, for example by a tree. The points nearest to the target are first. Only
-    /// includes points that bring the character closer to the target. Otherwise, the character could walk back and forth forever.
+    /// Returns points around the character. They are tried if no point on the path can be touched, for example because a tree hides the path. The points
+    /// nearest to the target are first. Only includes points that bring the character closer to the target. Otherwise, the character could walk back and forth
+    /// forever.
     /// </summary>
     private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target) =>
         Enumerable.Range(0, DirectionCount * 2).Select(i => character + Vector3.Transform(Vector3.UnitZ * DetourDistance / 2, Maths.Rotation(180f / DirectionCount * i, Vector3.UnitY)))

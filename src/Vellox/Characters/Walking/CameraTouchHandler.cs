@@ -25,7 +25,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
-    /// <summary>The layers of the ground.</summary>
+    /// <summary>The layers that count as ground. A touch on the ground sends the character to the touched point.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
     /// <summary>In seconds. A touch that is held for longer leads the character, which stops when the touch ends.</summary>
     [Authored] private float _maxTapDuration = 0.15f;
@@ -139,8 +139,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <remarks>
-    /// The character usually walks because its target has moved. If the player touches the same point again, the target does not move, so the destination is
-    /// set directly. This is necessary because the character may have been stopped or moved since the last touch.
+    /// Moving the target makes the character walk to it. If the player touches the same point again, the target does not move. In this case, the destination is
+    /// set directly, because the character may have been stopped or moved since the last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {

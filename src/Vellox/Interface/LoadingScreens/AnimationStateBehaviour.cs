@@ -5,7 +5,9 @@ namespace Kestry.Vellox.Animations;
 public sealed class ProgressionCallbackData
 {
     [Authored] public string m_CallBackID = "";
-    /// <summary>The progress, in lengths of the state's clip: 1 is the end of its first loop.</summary>
+    /// <summary>
+    /// The event is raised when the state has played its clip this number of times. For example, 0.5 is the middle of the first loop, and 1 is its end.
+    /// </summary>
     [Authored] public float m_ThresholdRatio;
     [Authored] public bool m_TriggerOnce = true;
     public bool HasTriggered { get; set; }

@@ -43,7 +43,8 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
     }
 }
 
-/// <summary>Blocks touches while a loading screen is shown.</summary>
+/// <summary>Activates an object that blocks touches while a loading screen is shown.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class LoadingScreenTouchBlocker : Component
 {
     [Authored] private SceneObject? _touchBlocker = null;

@@ -13,7 +13,7 @@ public abstract class LayoutSpawner : Component
     [Authored] private AssetReference? _assetReference = null;
     [Authored] private Tag? _spawnPointTag = null;
 
-    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];   // the instance at each spawn point
+    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];   // the instance at each spawn point; may be loading or destroyed
 
     /// <summary>Called for each instance when it has been loaded and placed at its spawn point.</summary>
     public abstract void InstantiateAsset(SceneObject spawnedObject);

@@ -30,7 +30,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     private const float CancelledCooldown = 3;
 
     [Authored] private BubbleMakerProximityHotspot? _machineHotspot = null;
-    /// <summary>Template of a bubble.</summary>
+    /// <summary>Template of a bubble. It must have a <see cref="BubbleDisk"/> component.</summary>
     [Authored] private SceneObject? _bubbleDisk = null;
     /// <summary>Parent of the bubbles. New bubbles start at random distances to the left and right of this object.</summary>
     [Authored] private Transform? _bubbleCollection = null;
@@ -164,7 +164,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Ends the cooldown early if the mission was not that of this machine: a player who has done something else in the meantime does not have to wait any
+    /// Ends the cooldown of this machine early when another mission has ended. A player who has done something else in the meantime does not have to wait any
     /// longer.
     /// </summary>
     private void OnMissionEnded()

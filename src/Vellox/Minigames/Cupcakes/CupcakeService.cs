@@ -11,8 +11,8 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
 /// <summary>
-/// Places cupcakes in the stage, one at a time and each kind in turn. A cupcake that was not eaten is there again on the next visit. When the
-/// player switches characters, the trail of the last cupcake moves to the new character.
+/// Places cupcakes in the stage, one at a time and each kind in turn. A cupcake that was not eaten is there again on the next visit. A character that has eaten
+/// a cupcake leaves a trail for some time. If the player switches characters, the trail continues behind the new character.
 /// </summary>
 public sealed class CupcakeService : ICupcakeService, IDisposable
 {
@@ -102,8 +102,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     }
 
     /// <summary>
-    /// Recreates a cupcake that was not eaten on an earlier visit. Its kind is the one that was created last, which has been saved both as an ID and as an
-    /// index. The index is only used if the ID no longer exists, because the order of the kinds may have changed.
+    /// Recreates a cupcake that was not eaten on an earlier visit. The kind of the cupcake was saved both as an ID and as an index. The index is only used if
+    /// no kind has this ID any more, because the order of the kinds may have changed.
     /// </summary>
     private void RestoreCupcake()
     {

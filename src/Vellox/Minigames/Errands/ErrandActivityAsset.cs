@@ -24,7 +24,7 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 
     public ErrandActivityAsset() => _errandSet.Completed += OnErrandsCompleted;
 
-    /// <summary>Removes the errands of the last round before it places new ones.</summary>
+    /// <summary>Places new errands. Removes the errands from the previous call first.</summary>
     public void Activate()
     {
         Dispose();

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>A small task for the player.</summary>
+/// <summary>A small task for the player, such as finding a duck.</summary>
 public interface IErrand
 {
     event Action<IErrand>? Activated;

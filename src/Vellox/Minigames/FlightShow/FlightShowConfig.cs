@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
 {
-    /// <summary>Number of figures in a show.</summary>
+    /// <summary>Number of flight figures in a show. The template with the slots for the chosen figures must have the same number of slots.</summary>
     public const int MoveCount = 3;
 
     /// <summary>Flight speed in metres per second.</summary>

@@ -2,14 +2,14 @@ using Kestry.Commands;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Data that the steps of a show share: the remaining figures, and the scores of the drawn ones.</summary>
+/// <summary>Data that the steps of a flight show share: the remaining flight figures, and the scores of those that the player has drawn.</summary>
 public sealed class FlightShowData : IDisposable
 {
     private List<MoveDefinition> _definitions = [];
     private List<float> _traceScores = [];
     private readonly CommandInvoker _commandInvoker = new();
 
-    /// <summary>The remaining figures. The first one is being drawn or flown.</summary>
+    /// <summary>The remaining flight figures of the show. The player is drawing the first one, or the character is flying it.</summary>
     public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;
     public IReadOnlyList<float> TraceScores => _traceScores;
 

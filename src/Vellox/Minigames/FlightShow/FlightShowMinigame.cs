@@ -39,7 +39,10 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
     }
 }
 
-/// <summary>The asset lists each step once. The steps for drawing and watching are repeated for each figure.</summary>
+/// <summary>
+/// The asset lists each step of the flight show once. Two steps are repeated for each flight figure: the player draws the figure, and watches the character fly
+/// it.
+/// </summary>
 public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
 {
     [Authored] private FlightShowConfig? _config = null;

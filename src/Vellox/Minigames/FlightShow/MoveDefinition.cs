@@ -13,9 +13,9 @@ public sealed class MoveDefinition : SettingsAsset
     [Authored] private string _id = "";
     [Authored] private SplineDefinition _startSpline = new();
     [Authored] private SplineDefinition _moveSpline = new();
-    /// <summary>Flown after the figure, unless it is the last one.</summary>
+    /// <summary>The character flies along this spline after the flight figure, unless the figure is the last one of the show.</summary>
     [Authored] private SplineDefinition _backToStartSpline = new();
-    /// <summary>Flown after the last figure.</summary>
+    /// <summary>The character flies along this spline after the flight figure if the figure is the last one of the show.</summary>
     [Authored] private SplineDefinition _toCenterSpline = new();
     /// <summary>Image of the figure, which the player traces.</summary>
     [Authored] private AssetReference? _sprite = null;
@@ -28,7 +28,9 @@ public sealed class MoveDefinition : SettingsAsset
     public AssetReference? Sprite => _sprite;
     /// <summary>Name of the icon in the sprite atlas.</summary>
     public string IconSpriteID => ICON_PREFIX + _id;
-    /// <summary>Name of the atlas sprite with the shape of the figure in the wood of the tray. It is shown until the player owns the figure.</summary>
+    /// <summary>
+    /// Name of the atlas sprite that shows a dent in the wood of the tray, in the shape of the flight figure. It is shown until the player owns the figure.
+    /// </summary>
     public string DentSpriteID => DentPrefix + _id;
 }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The particles that the character leaves in the air while it flies a figure.</summary>
+/// <summary>The particles that the character leaves in the air while it flies a figure, such as a loop.</summary>
 public sealed class MoveEffect : Component
 {
     /// <summary>Moves with the character.</summary>

@@ -4,7 +4,8 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Puts the chosen figures into the slots, from the first to the last. They can't be removed again. A figure can be chosen several times.
+/// Puts the flight figures that the player chooses into the slots, from the first slot to the last. They can't be removed again. A figure can be chosen several
+/// times.
 /// </summary>
 public sealed class MoveSelectionController : IUIElement, IDisposable
 {

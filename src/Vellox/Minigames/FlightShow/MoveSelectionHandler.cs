@@ -21,7 +21,7 @@ public sealed class MoveSelectionHandler : Component
     }
 }
 
-/// <summary>A slot. Shows its number until it contains a figure.</summary>
+/// <summary>A slot for a flight figure that the player has chosen for the show. Shows the number of the slot until it contains a figure.</summary>
 public sealed class MoveSlot : Component
 {
     [Authored] private KUIText? _number = null;

@@ -16,7 +16,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
     private Panel? _checkmarkPanel;
     private UIButton? _checkmarkButton;
     private MovesTray? _movesTray;
-    private Narration? _trayNarration, _checkmarkNarration;  // the second one is enabled when the checkmark is shown
+    private Narration? _trayNarration, _checkmarkNarration;  // the second narration replaces the first one when all figures are chosen
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }

@@ -8,7 +8,8 @@ using Kestry.Vellox.Utilities;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// The tray with the player's figures. A random figure pulses when the screen was not touched for a while, or when a touch has missed all buttons.
+/// The tray with the flight figures that the player owns. The button of a random figure pulses when the screen was not touched for a while, or when a touch has
+/// missed all buttons.
 /// </summary>
 public sealed class MovesTray : PanelElement
 {
@@ -88,12 +89,12 @@ public sealed class MovesTray : PanelElement
     }
 }
 
-/// <summary>An item of the tray, with or without a figure.</summary>
+/// <summary>An item of the tray. Shows a flight figure that the player owns, the shape of one that the player does not own yet, or nothing.</summary>
 public sealed class MoveTrayItem : Component
 {
     [Authored] private UIButton? _button = null;
     [Authored] private KestrySprite? _icon = null;
-    /// <summary>The figure's shape, pressed into the wood.</summary>
+    /// <summary>The shape of a flight figure that the player does not own yet. It looks like a dent in the wood of the tray.</summary>
     [Authored] private KestrySprite? _dent = null;
     [Authored] private MoveDefinition? _moveDefinition = null;
     [Authored] private PulseTransitionAsset? _pulseTransition = null;

@@ -4,14 +4,16 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Shows the score of a drawing. The timeline also animates the image of the figure and the drawn line.</summary>
+/// <summary>
+/// Shows the score for a flight figure that the player has drawn. The timeline of the effect also animates the image of the figure and the drawn line.
+/// </summary>
 public sealed class ScoreEffect : Component
 {
     private const string LINE_RENDERER_TRACK_NAME = "LineRendererTrack", IMAGE_TRACK_NAME = "ImageTrack";
 
     [Authored] private KUIText? _scoreValueText = null;
     [Authored] private Director? _timeline = null;
-    /// <summary>Sound of the audience.</summary>
+    /// <summary>Sound of the audience when the score appears.</summary>
     [Authored] private AudioClip? _cheer = null;
 
     public event Action<ScoreEffect>? Completed;

@@ -5,7 +5,9 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player draws a figure before the time is up. If the drawing is not finished in time, the character flies the figure all the same.</summary>
+/// <summary>
+/// The player draws a flight figure, such as a loop, before the time is up. Afterwards the character flies the figure, even if the drawing was not finished.
+/// </summary>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;

@@ -50,7 +50,10 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         UpdateRunner.UpdateCallback += OnUpdate;
     }
 
-    /// <summary>Starts the first of the remaining splines. The particle effect only runs during the figure itself, not on the way there and back.</summary>
+    /// <summary>
+    /// Starts the first of the remaining splines. The particle effect only runs on the spline of the flight figure itself, not on the splines before and after
+    /// it.
+    /// </summary>
     private void StartFirstSpline()
     {
         _currentSplineLength = _splineDefinitions[0].Spline!.CalculateArcLength();

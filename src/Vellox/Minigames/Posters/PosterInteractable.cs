@@ -25,9 +25,9 @@ public sealed class PosterInteractable : Component, ITouchable
 
     public event Action? Tapped;
 
-    /// <summary>True if the poster is coloured.</summary>
+    /// <summary>True if the player has coloured the poster, now or on an earlier visit.</summary>
     public bool IsGraffitied { get; private set; }
-    /// <summary>Name of the <see cref="PosterPicture"/>.</summary>
+    /// <summary>Name of the <see cref="PosterPicture"/>. Coloured pictures are saved under this name.</summary>
     public string ImageName { get; set; } = "";
     public Texture? GraffitiPosterTex { get; set; }
     public ParticleSystem? PosterFX { get; set; }

@@ -9,7 +9,7 @@ public sealed class PosterTags(string value) : Tag(value)
     public static readonly PosterTags PosterLayoutSpawner = new("PosterLayoutSpawner");
 }
 
-/// <summary>A spot where a poster can hang.</summary>
+/// <summary>A position where a poster appears. The <see cref="PosterSpawner"/> chooses the picture.</summary>
 public sealed class PosterSpawnPoint : LayoutSpawnPoint;
 
 public sealed class PosterPicture : SettingsAsset

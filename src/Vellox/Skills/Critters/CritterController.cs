@@ -164,7 +164,10 @@ public abstract class CritterController : Component
         Transform.Rotate(Vector3.UnitY, Math.Clamp(remainingTurn, -maxTurn, maxTurn), own: false);
     }
 
-    /// <summary>Moves the guide along the whole trail, including checkpoints that have not appeared yet, or continues after a stop.</summary>
+    /// <summary>
+    /// Starts to move the guide along the whole trail, including checkpoints that have not appeared yet. A guide that has stopped on the way continues from
+    /// there.
+    /// </summary>
     private void Move(FollowPath path)
     {
         _lastRevealedIndex = path.LastRevealedCheckpointIndex;

@@ -16,10 +16,10 @@ public sealed class CritterRescueConfiguration : SkillConfiguration
     public override string Key => "CritterRescue";
 }
 
-/// <summary>The trails of the critter rescues in a stage.</summary>
+/// <summary>The trails of the critter rescues in a stage. Stages without this asset have no critter rescues.</summary>
 public sealed class CritterRescueFollowPathData : FollowPathData;
 
-/// <summary>A critter that can be stuck in the haystack.</summary>
+/// <summary>A critter that can be stuck in the haystack. Each rescue picks a random one.</summary>
 public sealed class StuckCritterData : SettingsAsset
 {
     /// <summary>Selects when the critter makes a sound in the final cutscene.</summary>

@@ -20,15 +20,14 @@ public sealed class TansySkillActivityManager : SkillMission
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
     /// <summary>
-    /// A voiceover announces the end of the trail this number of prints before it. This is early enough for the voiceover to end before the other half of the
-    /// vase appears, even if Tansy runs.
+    /// A voiceover announces the end of the trail when this number of hoofprints is left. This is early enough for the voiceover to end before the other half
+    /// of the vase appears, even if Tansy runs.
     /// </summary>
     public const int PrintsToEnd = 12;
     /// <summary>Trails with fewer prints, such as the very first one, do not announce their end, because it is always near.</summary>
     public const int PrintsOfLongTrail = 18;
     public const string TrotlingId = "Tansy";
 
-    // Names of the voiceovers.
     private const string CharacterChangeWarning = "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING";
     private const string Hoofsteps1 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", Hoofsteps2 = "VO_TROTLINGSKILL_TANSY_HOOFSTEPS02";
     private const string PickUpEndIdle = "VO_TROTLINGSKILL_TANSY_PICKUPENDIDLE", StartHoofsteps = "VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS";
@@ -96,7 +95,7 @@ public sealed class TansySkillActivityManager : SkillMission
         if (_assetHelper.GetArtifactForEndPoint() is { } vase)
         {
             trail.ReplaceFinalCheckpoint(vase);
-            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // Reset is raised when the vase appears, a few prints ahead of the character
+            vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // Reset is raised when the vase appears, a few hoofprints ahead of the character
             (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;

@@ -12,7 +12,7 @@ public sealed class TansySkillTags(string value) : Tag(value)
     public static readonly TansySkillTags TansySkillPathFollowingObject = new("TansySkillPathFollowingObject");
 }
 
-/// <summary>The hoofprint trails of a stage.</summary>
+/// <summary>The hoofprint trails of a stage. Stages without this asset have no hoofprint trails.</summary>
 public sealed class TansySkillFollowPathData : FollowPathData;
 
 public sealed class TansySkillConfiguration : SkillConfiguration

@@ -26,9 +26,10 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     }
 
     /// <summary>
-    /// Returns whether the marker is visible when this number of seconds remains until the mission is aborted, and for how many more seconds it stays visible
-    /// or hidden. Only depends on the remaining time, so that a marker that is enabled late does not start to blink from the beginning.
+    /// Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes. The result only depends on the time
+    /// until the mission is aborted, so that a marker that is enabled late does not start to blink from the beginning.
     /// </summary>
+    /// <param name="remaining">Seconds until the mission is aborted.</param>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {
         if (remaining >= _blinkStartTime) return (true, remaining - _blinkStartTime);

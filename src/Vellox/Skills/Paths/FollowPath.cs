@@ -85,7 +85,8 @@ public sealed class FollowPath : IDisposable
         if (_checkpointPool is null) Log.Error($"\"{data.Name}\": no object with the tag \"{data.PoolTagName}\" and a GameObjectPool found; the trail is disabled");
         if (_checkpointPool is null || data.PathSets is not { } sets) return;
 
-        _assetsToLoadCount = 1;                             // counts this method as an asset, so that loading is not complete before all assets have been requested
+        // Begin with 1, and subtract it at the end of this method. Otherwise, loading could be complete before all assets have been requested.
+        _assetsToLoadCount = 1;
         if (data.CheckpointAssetReference is { KeyIsValid: true } template)
         {
             _assetsToLoadCount++;
@@ -227,8 +228,8 @@ public sealed class FollowPath : IDisposable
     private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
     /// <summary>
-    /// Returns the step for sampling the spline, as a fraction of the whole spline. Because the calculation uses squared lengths, the step is coarse if control
-    /// points are close together, and fine if they are far apart.
+    /// Returns the step for sampling the spline, as a fraction of the whole spline. If the squared distances between the control points add up to 3 or less,
+    /// the step is infinite. Such a spline only has a checkpoint at its start.
     /// </summary>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
     {

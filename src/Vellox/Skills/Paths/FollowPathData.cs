@@ -65,6 +65,7 @@ public interface IPath;
 public interface IPathCheckpoint;
 
 /// <summary>A path that is defined by a list of points.</summary>
+/// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class Path : IPath
 {

@@ -3,10 +3,12 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A checkpoint of a trail. Detects the character that touches it, until it is complete. Activating the object resets it.</summary>
+/// <summary>
+/// A checkpoint of a trail, such as a hoofprint. Detects the character that touches it, until it is complete. Activating the object resets it.
+/// </summary>
 /// <remarks>
-/// Colliders that are triggers do not activate the checkpoint. The collider of the checkpoint itself may be a trigger, so that balls do not bounce off a
-/// hoofprint.
+/// Colliders that are triggers do not activate the checkpoint. The collider of the checkpoint itself can be a trigger, so that a ball does not bounce off a
+/// hoofprint when it rolls over it.
 /// </remarks>
 public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 {
@@ -38,7 +40,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
     /// <summary>Activates the checkpoint if the object, or a parent of it, has the <see cref="CollisionTag"/>.</summary>
     private void OnTouched(SceneObject other)
     {
-        if (_collider is { Enabled: false }) return;        // another part of the same character has already activated it
+        if (_collider is { Enabled: false }) return;        // another part of the same character has already activated the checkpoint
         for (var part = other.Transform; part is not null; part = part.Parent)
         {
             if (!CollisionTag.Contains(part.Object)) continue;
@@ -64,7 +66,7 @@ public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
     public virtual void OnCollided() => Guard.Raise(Collided, this);
 }
 
-/// <summary>Base class for the visual effects of a checkpoint.</summary>
+/// <summary>Base class for effects that show whether a checkpoint is highlighted or complete.</summary>
 public abstract class PathCheckpointEffect : Component
 {
     [Authored] private PathCheckpoint _checkpoint = null!;
@@ -88,7 +90,7 @@ public abstract class PathCheckpointEffect : Component
     public abstract void OnReset(PathCheckpoint checkpoint);
 }
 
-/// <summary>Makes a checkpoint pulse when it is highlighted, and faint when it is complete.</summary>
+/// <summary>Makes a checkpoint pulse when it is highlighted, and more transparent when it is complete.</summary>
 public sealed class FadePathCheckpointEffect : PathCheckpointEffect
 {
     [Authored] private float _inactiveAlpha = 0.75f, _activatedAlpha = 0.33f, _highlightAlpha = 1;

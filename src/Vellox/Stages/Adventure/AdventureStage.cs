@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Stages;
 
 public sealed class AdventureStageTags(string value) : Tag(value)
 {
-    /// <summary>Tag of all exits of a stage.</summary>
+    /// <summary>Tag of all exits of a stage. The stage finds its exits by this tag to hide them during missions.</summary>
     public static readonly AdventureStageTags StageHotspot = new("StageHotspot");
     public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
 }
@@ -88,7 +88,6 @@ public abstract class AdventureStage : Stage
 
     protected virtual List<IStageLayer>? CreateStageLayers() => [];
 
-    /// <summary>Called when all layers have been loaded.</summary>
     protected virtual void OnLayersLoaded()
     {
         Resources.UnloadUnused();

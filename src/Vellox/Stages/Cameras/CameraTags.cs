@@ -7,7 +7,7 @@ public sealed class CameraTags(string value) : Tag(value)
     public static readonly CameraTags CameraBounds = new("CameraBounds");
     public static readonly CameraTags CameraZone = new("CameraZone");
     public static readonly CameraTags ShimmerCamera = new("ShimmerCamera");
-    /// <summary>The camera that renders the stage.</summary>
+    /// <summary>The camera that renders the stage, but not the UI.</summary>
     public static readonly CameraTags StageCamera = new("StageCamera");
     public static readonly CameraTags SubjectZone = new("SubjectZone");
 }

@@ -47,7 +47,10 @@ public sealed class CloserLook : Component
         _framing?.OffsetScale = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
 
-    /// <summary>Includes targets at the edge that are only partly visible, because even less of them would be visible from a shorter distance.</summary>
+    /// <summary>
+    /// Finds the targets that have to stay in view while the camera moves closer. Includes targets that are only partly visible at the edge of the screen: when
+    /// the camera moves closer, even less of them would be visible.
+    /// </summary>
     private void FindTargets()
     {
         _nextCheckTime = Clock.Time + SecondsBetweenChecks;

@@ -2,7 +2,7 @@ using Kestry.Extensions;
 
 namespace Kestry.Vellox.Rendering;
 
-/// <summary>A mesh of an object that has an outline.</summary>
+/// <summary>One of the meshes around which an <see cref="OutlineEffect"/> draws an outline.</summary>
 [Known]
 public sealed class OutlineRenderer
 {

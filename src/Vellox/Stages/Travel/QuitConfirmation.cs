@@ -4,7 +4,7 @@ using Kestry.Vellox.LoadingScreens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Opens the quit dialog of the game, which asks with a voiceover and images.</summary>
+/// <summary>Opens the quit dialog of the game. A voiceover and images ask the player whether to quit.</summary>
 public sealed class QuitConfirmation : IConfirmationDialog
 {
     private const string Action = "GO_TO_QUIT_PROMPT";

@@ -9,7 +9,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>An exit of a stage.</summary>
+/// <summary>An exit of a stage, which leads to another stage or to a minigame.</summary>
 public interface IStageExit
 {
     /// <summary>Shows or hides the exit. A hidden exit cannot be used: <see cref="AdventureStage"/> hides all of them during a mission.</summary>
@@ -91,7 +91,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnStarted()
     {
-        // Also ignore the character if it takes its last step into the exit while the map is opening and already hides the stage.
+        // Also ignore the character while the stage is not visible: it may take its last step into the exit when the player has already opened the map.
         _isCharacterIgnored = !StageVisibility.IsStageVisible || IsPassingThrough || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
         _isCharacterWaiting = _isHidden;

@@ -41,7 +41,7 @@ public sealed class FtuxBench : Component
 {
     private const float InvokeRate = 0.5f;
 
-    /// <summary>Path of the seat below the first child of this object.</summary>
+    /// <summary>Path of the seat, relative to the first child of this object.</summary>
     [Authored] private string _anchorName = "";
 
     public CharacterAnchorHotspotProp? Anchor => field != null ? field : field = Transform.ChildCount == 0 ? null : Transform.Child(0).Find(_anchorName)?.Object.Get<CharacterAnchorHotspotProp>();

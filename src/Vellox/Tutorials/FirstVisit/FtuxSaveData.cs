@@ -5,7 +5,7 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>The tutorials that the player has completed.</summary>
+/// <summary>Stores which tutorials the player has completed: the first visit to the town (<c>Adventure</c>) and the room tutorial (<c>Dollhouse</c>).</summary>
 public sealed class FtuxSaveData
 {
     public bool IsAdventureFtuxCompleted { get; set; }
@@ -41,8 +41,8 @@ public sealed class FtuxSaveDataReader
     };
 
     /// <summary>
-    /// True if the flags are lost, but the player has items from gifts, which are saved in separate files. The first tutorial resets the rewards, so it must
-    /// not run again.
+    /// True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in separate files. The flags must have been lost.
+    /// The first tutorial must not run again, because it would reset the rewards.
     /// </summary>
     private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
         && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
@@ -68,7 +68,8 @@ public sealed class FtuxSaveDataWriter
     }
 
     /// <remarks>
-    /// Does not save false under a new key. It would be uploaded, and could overwrite the flag if the player has completed the tutorial on another device.
+    /// Does not save <c>false</c> if the key does not exist yet. The value would be uploaded, and could overwrite the <c>true</c> from another device on which
+    /// the player has completed the tutorial.
     /// </remarks>
     private void Write(string key, bool isCompleted)
     {

@@ -115,7 +115,7 @@ public sealed partial class FtuxService
     private void OnNavigatablePropReached(NavigatableHotspotProp prop)
     {
         prop.PropHotspotEntered -= OnNavigatablePropReached;
-        prop.Enabled = false;                               // the mat no longer receives taps; they hit the ground below it
+        prop.Enabled = false;                               // the prop is a mat on the ground; taps on it now hit the ground below
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _tansyStepEndTrigger.Invoke();
         _telemetry.OnFtuxStepCompleted(EventTelemetry.EventPropertyValue.move_tansy);

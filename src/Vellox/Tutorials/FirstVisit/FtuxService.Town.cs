@@ -99,7 +99,8 @@ public sealed partial class FtuxService
     }
 
     /// <remarks>
-    /// Can be called before the data of the tutorial has been loaded. The props then change as soon as the data has been loaded, because it contains their tag.
+    /// Can be called before the data of the tutorial has been loaded. This data contains the tag by which the props are found. The props are therefore
+    /// activated or deactivated as soon as the data has been loaded.
     /// </remarks>
     public void SetDraggablePropsActive(bool isActive)
     {

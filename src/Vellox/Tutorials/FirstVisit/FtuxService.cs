@@ -43,7 +43,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
         {
-            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // a player on a mission has already found the NPC
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // no reminder to go to the NPC while the player is already on its mission
         };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
@@ -162,7 +162,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Starts the tutorial. If it is already running, this call only marks it as not running, so that the next call starts it from the beginning.
+    /// Starts the tutorial. A call while the tutorial is running does not restart it, but marks it as not running. The next call then starts it from the
+    /// beginning.
     /// </summary>
     public void BeginFtux()
     {

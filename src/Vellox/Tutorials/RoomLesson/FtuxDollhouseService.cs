@@ -155,8 +155,8 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     }
 
     /// <summary>
-    /// Returns the duration in seconds, in the player's current language. Reading <c>AudioClip</c> updates <c>PlaybackDuration</c> after the language has
-    /// changed.
+    /// Returns the duration in seconds, in the player's current language. Reads <c>AudioClip</c> first: this loads the clip for the current language and
+    /// updates <c>PlaybackDuration</c>.
     /// </summary>
     private static float GetDuration(VoiceoverResource? voiceover) => voiceover == null || voiceover.AudioClip is null ? 0 : voiceover.PlaybackDuration;
 

@@ -4,7 +4,7 @@ using Kestry.Vellox.Events;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>A step of the room tutorial.</summary>
+/// <summary>A step of the tutorial in which the player learns to furnish the room.</summary>
 /// <param name="next">None for the last step.</param>
 public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDollhouseState.States next, Action? stateStartCallback, EventWrapper stateEndTrigger)
     : FtuxState(GetName(state), GetName(next == States.None ? state : next), stateStartCallback, stateEndTrigger)
@@ -14,7 +14,7 @@ public sealed class FtuxDollhouseState(FtuxDollhouseState.States state, FtuxDoll
     public static string GetName(States state) => Enum.GetName(state) ?? throw new InvalidEnumArgumentException(nameof(state), (int)state, typeof(States));
 }
 
-/// <summary>Tags of the props and pointers of the room tutorial.</summary>
+/// <summary>Tags by which the room tutorial finds its props and pointers.</summary>
 public sealed class FtuxDollhouseTags(string value) : Tag(value)
 {
     public static readonly FtuxDollhouseTags FtuxDollhouseProp = new("FtuxDollhouseProp");

@@ -9,7 +9,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private string _visualId = "";
     /// <summary>The image. Its pivot is the point that touches the target.</summary>
     [Authored] private LayoutRect? _visuals = null;
-    /// <summary>The point around which the image rotates when it taps, relative to the size of the image.</summary>
+    /// <summary>To show a tap, the image of a glove or brush rotates around this point. Relative to the size of the image.</summary>
     [Authored] private Vector2 _rotationPivot = new(0.5f);
     /// <summary>Seconds.</summary>
     [Authored] private float _loopDuration = 6, _appearZoomTime = 0.3f, _tweenDuration = 1, _tapRotationDuration = 0.25f;
