@@ -24,7 +24,6 @@ public interface IAutoLayoutContent
 /// <summary>
 /// Base class of elements with a text. The text can be set before the element is loaded. An element is not shown if its template has no suitable control.
 /// </summary>
-/// </summary>
 public abstract class ContentElement : IContentElement
 {
     private Handle<SceneObject>? _created;
