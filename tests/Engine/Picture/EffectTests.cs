@@ -70,6 +70,28 @@ public sealed class EffectTests : IDisposable
         Assert.Equal(20, sparkles.Count);
     }
 
+    [Theory, InlineData(0), InlineData(0.25f)]
+    public void Looping_effect_emits_each_burst_once_per_cycle(float startDelay)
+    {
+        var sparkles = Make();
+        (sparkles.Rate, sparkles.Duration, sparkles.StartDelay, sparkles.StartLifetime) = (0, 0.99f, startDelay, new(100));
+        sparkles.Bursts = [new() { Time = 0, Count = 5 }, new() { Time = 0.5f, Count = 7 }];
+        sparkles.Simulate(startDelay + 3.8f);
+        Assert.Equal(4 * 12, sparkles.Count);
+    }
+
+    [Fact]
+    public void Burst_at_the_start_waits_until_a_paused_game_continues()
+    {
+        Clock.TimeScale = 0;
+        var sparkles = Make();
+        (sparkles.Rate, sparkles.StartLifetime, sparkles.Bursts) = (0, new(100), [new() { Count = 5 }]);
+        play.Step(4);
+        Clock.TimeScale = 1;
+        play.Step(4);
+        Assert.Equal(5, sparkles.Count);
+    }
+
     [Fact]
     public void Calling_Play_in_each_frame_does_not_restart_an_effect()
     {

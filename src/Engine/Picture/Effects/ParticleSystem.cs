@@ -202,15 +202,25 @@ public sealed class ParticleSystem : Renderer
         Time += seconds;
         float now = Time - StartDelay;
         if (now < 0) return;
-        foreach (var burst in Bursts)
-            if (burst.Time < now && burst.Time >= previous || burst.Time == 0 && previous <= 0) Emit(burst.Count);
+        EmitBursts(previous, now);
         emissionRemainder += Rate * Math.Min(seconds, now);
         int due = (int)emissionRemainder;
         emissionRemainder -= due;
         Emit(due);
         if (now < Duration) return;
-        if (Loops) Time -= Duration;
-        else isEmitting = false;
+        if (!Loops) isEmitting = false;
+        else if (Duration > 0)
+        {
+            Time -= Duration;
+            EmitBursts(0, Time - StartDelay);                // the next cycle has already begun within this step
+        }
+    }
+
+    /// <summary>Emits the bursts within a time range. Excludes the end of the range, because the next one begins there.</summary>
+    private void EmitBursts(float from, float to)
+    {
+        foreach (var burst in Bursts)
+            if (burst.Time >= from && burst.Time < to) Emit(burst.Count);
     }
 
     private void Move(float seconds)
