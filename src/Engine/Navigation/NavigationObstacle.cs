@@ -24,8 +24,18 @@ public sealed class NavigationObstacle : Component
     /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores everything with a <see cref="Rigidbody"/>,
     /// and slim capsules such as characters, ducks and poles. It still has to go around fences.
     /// </summary>
-    internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
-    internal BodyShape BodyShape => BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length, Radius);
+    internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || BodyShape.Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
+
+    /// <summary>The capsule as seen from above, in world space.</summary>
+    internal BodyShape BodyShape
+    {
+        get
+        {
+            var scale = Vector3.Abs(Transform.WorldScale);
+            float widest = Math.Max(scale.X, scale.Z);
+            return BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length * widest, Math.Abs(Radius) * widest);
+        }
+    }
 
     /// <summary>Returns the area that the centre of a walker with this radius cannot enter.</summary>
     internal Footprint FootprintFor(float walkerRadius)
@@ -58,9 +68,8 @@ public sealed class NavigationObstacle : Component
     private Footprint AroundCapsule(float walkerRadius)
     {
         const int corners = 8;
-        var scale = Vector3.Abs(Transform.WorldScale);
-        float distance = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
-        var (center, spine, _) = BodyShape;
+        var (center, spine, radius) = BodyShape;
+        float distance = (radius + walkerRadius) / MathF.Cos(MathF.PI / corners);
         float first = spine == Vector2.Zero ? 0 : MathF.Atan2(spine.Y, spine.X) + MathF.PI / corners;
         var outline = new Vector2[corners];
         for (int i = 0; i < corners; i++)

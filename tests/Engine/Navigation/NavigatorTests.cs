@@ -311,6 +311,16 @@ public sealed class NavigatorTests
         }
     }
 
+    [Theory, InlineData(0.5f, false), InlineData(1, true), InlineData(2, true)]
+    public void Standing_character_occupies_space_according_to_its_scale(float scale, bool isOccupied)
+    {
+        using var play = new Play();
+        AddStandingCharacter(Vector3.Zero, heading: 0, isNavigator: false);
+        Objects.Find("Townsman")!.Transform.LocalScale = new(scale);
+        Assert.Equal(isOccupied, Navigation.IsOccupied(new(0, 0, BodyLength / 2), radius: 0.01f));
+        Assert.Equal(scale > 1, Navigation.IsOccupied(new(0.5f, 0, 0), radius: 0.01f));
+    }
+
     [Theory, InlineData(true, 0, 1.4f), InlineData(true, 90, 1), InlineData(false, 180, 1.3f), InlineData(false, -90, 1)]
     public void Walker_sent_to_a_character_stops_in_front_of_it(bool isNavigator, float heading, float apart)
     {
