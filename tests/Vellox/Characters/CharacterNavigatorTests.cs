@@ -1,4 +1,5 @@
 using Kestry.Characters;
+using Kestry.Core;
 
 namespace Kestry.Vellox.Tests;
 
@@ -29,6 +30,21 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.True(navigator.SetDestination(new(5, 0, 0), true));
         Assert.True(Agent.HasPath);
         Assert.Single(destinations);
+    }
+
+    /// <summary>Exits ignore the player character until <see cref="Navigator.WasSent"/> is true. Otherwise, it could leave the location by itself.</summary>
+    [Fact]
+    public void Character_that_steps_aside_for_another_does_not_count_as_sent()
+    {
+        var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa")]);
+        CoreServices.Set<ICharactersService>(characters);
+        characters.Load("Brisa");
+        play.StepUntil(() => characters.AllCharacters.Count == 1);
+        var idle = characters.AllCharacters.Single().GetCachedComponent<ICharacterNavigator>()!.Agent!;
+        idle.Warp(new(5, 0, 0));
+        idle.WasSent = false;
+        navigator.SetDestination(new(5, 0, 0), false);
+        Assert.Equal((true, false), (idle.HasPath, idle.WasSent));
     }
 
     [Fact]

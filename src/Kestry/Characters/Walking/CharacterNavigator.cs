@@ -97,8 +97,14 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void ClearDestination(Vector3 destination)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
-            if (other.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent: { HasPath: false } agent } && agent != _agent && (agent.Transform.Position - destination).WithY(0) is var offset && offset.Length() < MinDistanceToDestination)
-                agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
+        {
+            if (other.GetCachedComponent<ICharacterNavigator>() is not { IsOnAnchor: false, Agent: { HasPath: false } agent } || agent == _agent) continue;
+            var offset = (agent.Transform.Position - destination).WithY(0);
+            if (offset.Length() >= MinDistanceToDestination) continue;
+            bool wasSent = agent.WasSent;
+            agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
+            agent.WasSent = wasSent;                      // undoes the change by Destination, because the player has not sent this character
+        }
     }
 
     public void Stop()
