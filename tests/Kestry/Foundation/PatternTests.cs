@@ -324,6 +324,27 @@ public sealed class PatternTests
         Assert.Equal(110, door.Get<DoorKeeper>()!.Heard);
     }
 
+    private class Alarm
+    {
+        public int Sounds;
+        public void RingOnce() => Sounds++;
+    }
+
+    private sealed class FireAlarm : Alarm
+    {
+        public void RingTwice() => Sounds += 2;
+    }
+
+    [Fact]
+    public void MethodInvoker_calls_the_methods_of_the_type_argument()
+    {
+        var alarm = new FireAlarm();
+        MethodInvoker.CallMethodWithNameContaining<Alarm>(alarm, "Ring", null);
+        Assert.Equal(1, alarm.Sounds);
+        MethodInvoker.CallMethodWithNameContaining(alarm, "Ring", null);
+        Assert.Equal(4, alarm.Sounds);
+    }
+
     [Fact]
     public void DynamicColorRamp_changes_only_its_own_material_and_only_while_enabled()
     {
