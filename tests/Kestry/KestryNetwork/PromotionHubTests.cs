@@ -194,6 +194,27 @@ public sealed class PromotionHubTests
         }
     }
 
+    [Fact]
+    public void Destroyed_video_popup_is_not_kept_in_memory_by_the_view_that_it_observed()
+    {
+        using var fixture = new FlowFixture().Launch();
+        var popup = Make();
+        fixture.Trigger("P");
+        fixture.Settle();
+        Objects.Destroy(Objects.Find("Film")!);
+        fixture.Play.Step(2);
+        GC.Collect();
+        Assert.False(popup.TryGetTarget(out _));
+
+        [System.Runtime.CompilerServices.MethodImpl(System.Runtime.CompilerServices.MethodImplOptions.NoInlining)]
+        static WeakReference<MoreKestryView> Make()
+        {
+            var popup = Objects.New("Film").Add<MoreKestryVideoPopupView>();
+            popup.CreateLayout(new(default, new("Toys")));
+            return new(popup);
+        }
+    }
+
     /// <summary>The cross-promotion tray and the hub button only start when this event is raised.</summary>
     [Theory, InlineData("CROSSPROMO", null), InlineData("CROSSPROMO", "false"), InlineData("CROSSPROMO", "true"), InlineData("ELSEWHERE", null)]
     public void AdvertisementsReady_is_raised_even_without_the_hub(string listed, string? isOn)

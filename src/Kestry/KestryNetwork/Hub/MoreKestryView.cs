@@ -221,6 +221,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
     [Authored] private KestryNetworkVideoPlayer? _player = null;
 
     private IAppDistributor? _store;
+    private View? _observedView;
 
     protected override TappableHubAsset.eType Kind => TappableHubAsset.eType.Vid;
     protected override ConfigURIs? CreativesOf(AppMetadata app) => app.VideoURIInfo;
@@ -241,7 +242,8 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
         KestryNetworkHubAdService.OnAgeGateSuccess += Pause;
         KestryNetworkHubAdService.OnAgeGateClosed += Resume;
         if ((_store = KestryNetworkService.Distributer) is not null) _store.StoreViewOpened += OnStoreView;
-        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { } view && view != null) view.RegisterObserver(this);
+        if (!FlowManager.IsInstanceNull) _observedView = FlowManager.Instance.CurrentView;
+        if (_observedView != null) _observedView.RegisterObserver(this);
         if (_player != null) _player.ShowVideoAd(cachedAd);
     }
 
@@ -265,7 +267,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
         KestryNetworkHubAdService.OnAgeGateSuccess -= Pause;
         KestryNetworkHubAdService.OnAgeGateClosed -= Resume;
         if (_store is not null) _store.StoreViewOpened -= OnStoreView;
-        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { } view && view != null) view.UnregisterObserver(this);
+        if (_observedView != null) _observedView.UnregisterObserver(this);       // another view may be open by now
         base.OnDestroyed();
     }
 }
