@@ -115,6 +115,16 @@ public sealed class FollowPathTests : IDisposable
         }
     }
 
+    /// <summary>The mission is aborted when the character is too far away from the trail.</summary>
+    [Theory, InlineData(1), InlineData(2), InlineData(20)]
+    public void Distance_is_measured_from_any_number_of_visible_checkpoints(int visible)
+    {
+        Write("""{"_splinePathAssets": ["Trails/Near"]}""", visible, minimum: 1);
+        Load();
+        _trail.StartPath();
+        Assert.Equal(9, _trail.SqrMagnitudeToClosestShowingCheckpoint(_trail.GetCheckpointPosition(0) - new Vector3(3, 0, 0)), 3);
+    }
+
     /// <summary>A character consists of several parts, which may touch the goal in the same frame.</summary>
     [Fact]
     public void Goal_is_reached_only_once_by_a_character_with_several_colliders()

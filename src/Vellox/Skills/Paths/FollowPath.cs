@@ -344,12 +344,15 @@ public sealed class FollowPath : IDisposable
         return _activeCheckpoints[Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex)].CheckpointObject.Transform.Position;
     }
 
-    /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far, or 0 if only the goal is left.</summary>
+    /// <summary>
+    /// Returns the squared distance to the nearest checkpoint that has appeared so far, or 0 if only the goal is left. The last visible checkpoint does not
+    /// count, unless it is the only one.
+    /// </summary>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
     {
         if (!IsActive || _showingRangeStart == LastActiveCheckpointIndex) return 0;
         float nearest = float.MaxValue;
-        for (int i = 0; i < _showingRangeEnd; i++)
+        for (int i = 0; i < Math.Max(1, _showingRangeEnd); i++)
         {
             if (i >= _activeCheckpoints.Count)
             {
