@@ -159,6 +159,25 @@ public sealed class ShimmerTests : IDisposable
         play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
     }
 
+    [Fact]
+    public void Taps_on_the_items_of_a_gift_do_not_open_the_next_one()
+    {
+        Counter.Value = 40;
+        OpenGift();
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
+        play.StepFor(1);
+        play.Hand.Tap(Display.Main.RenderingSize / 2);
+        play.StepUntil(() => Objects.Find("giftRevealParent") is null);
+        play.StepUntil(() => Objects.Find("GodRays") is null);
+        play.StepUntil(() => Objects.Find("GodRays") is not null);
+        play.Step(3);
+        for (int i = 0; i < 2; i++) play.Hand.Tap(Display.Main.RenderingSize / 2);
+        play.StepFor(2);
+        Assert.Null(Objects.Find("giftRevealParent"));
+        play.Hand.Tap(Display.Main.RenderingSize / 2);
+        play.StepUntil(() => Objects.Find("giftRevealParent") is not null, seconds: 3);
+    }
+
     /// <summary>Without the controls, the player could not leave the stage.</summary>
     [Fact]
     public void Controls_reappear_after_a_gift_even_if_the_quit_prompt_was_opened()

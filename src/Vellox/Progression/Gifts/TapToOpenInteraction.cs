@@ -73,7 +73,12 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     // ---- Animations and sounds ----
 
-    public float PlayGiftRevealAnimation() => Gift.PlayRevealAnimation();
+    public float PlayGiftRevealAnimation()
+    {
+        _isTappedEarly = false;                             // a tap on the items of the previous gift does not open this one
+        return Gift.PlayRevealAnimation();
+    }
+
     public float PlayGiftGrowingAnimation() => Gift.PlayGrowAnimation();
     public void PlayGiftOpenedSFX() => Gift.PlayGiftOpenedSFX();
     public void PlayGiftCollectedSFX() => Gift.PlayGiftCollectedSFX();
