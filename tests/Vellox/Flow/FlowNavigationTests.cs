@@ -1,8 +1,10 @@
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Initialization;
+using Kestry.LoadingScreens;
 using Kestry.TouchInput;
 using Kestry.UI;
+using Kestry.Vellox.LoadingScreens;
 
 namespace Kestry.Vellox.Tests.Flow;
 
@@ -11,8 +13,8 @@ public sealed class FlowNavigationTests : IDisposable
 {
     private const string Graph = """
         <flow>
-            <action key="GO_IN" view="ROOM" loading="true"/> <action key="LOOK" view="PICTURE" popup="true"/>
-            <view key="DOOR" name="Door"/> <view key="ROOM" name="Room"/> <view key="PICTURE" name="Picture" defaultAction="CLOSE"/>
+            <action key="GO_IN" view="ROOM" loading="true"/> <action key="LOOK" view="PICTURE" popup="true"/> <action key="FAIL" view="MISSING" popup="true"/>
+            <view key="DOOR" name="Door"/> <view key="ROOM" name="Room"/> <view key="PICTURE" name="Picture" defaultAction="CLOSE"/> <view key="MISSING" name="Missing"/>
         </flow>
         """;
 
@@ -73,5 +75,23 @@ public sealed class FlowNavigationTests : IDisposable
         _play.StepUntil(() => Flow.CurrentView is { Key: "ROOM", State: ViewStateId.Opened });
         Assert.Null(Objects.Find("Dimming"));
         Assert.Null(Objects.Find("Picture"));
+    }
+
+    [Fact]
+    public void Failed_action_does_not_hide_a_loading_screen_that_was_shown_for_another_reason()
+    {
+        _play.ExpectErrors();
+        var screens = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("LoadingScreens/Lantern")!);
+        CoreServices.Set<ILoadingScreensService>(screens);
+        LoadingScreenAction.Trigger("GO_IN");
+        _play.StepUntil(() => Flow is { IsBusy: false, CurrentView: { Key: "ROOM", State: ViewStateId.Opened } });
+
+        screens.ShowScreen();
+        bool hasFailed = false;
+        Flow.ActionFailed += _ => hasFailed = true;
+        Flow.TriggerAction("FAIL");
+        _play.StepUntil(() => hasFailed);
+        _play.StepFor(3);
+        Assert.True(screens.IsScreenUp);
     }
 }

@@ -15,12 +15,14 @@ public static class LoadingScreenAction
         var flow = FlowManager.Instance;
         flow.ActionFailed -= OnActionFailed;
         flow.ActionFailed += OnActionFailed;
-        if (!flow.TriggerAction(action, parameters, onViewDisplayed + HideLoadingScreen) && !flow.IsBusy) HideLoadingScreen();
+        if (!flow.TriggerAction(action, parameters, onViewDisplayed + End) && !flow.IsBusy) End();
     }
 
-    private static void OnActionFailed(View shown)
+    private static void OnActionFailed(View shown) => End();
+
+    private static void End()
     {
-        FlowManager.Instance.ActionFailed -= OnActionFailed;
+        FlowManager.Instance.ActionFailed -= OnActionFailed;     // a later action may fail behind a loading screen that other code has shown
         HideLoadingScreen();
     }
 
