@@ -108,6 +108,19 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
+    public void Speech_bubble_without_a_topic_does_not_show_the_previous_one()
+    {
+        var emotes = npc.Get<TrotlingEmotes>()!;
+        var bubble = npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
+        var image = bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!;
+        var initial = image.Get<Texture>(Material.PropertyId("_MainTex"));
+        emotes.ShowSpeechBubble(new Texture(1, 1) { Name = "Bread" });
+        Assert.Equal("Bread", image.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
+        emotes.ShowSpeechBubble();
+        Assert.Equal(initial, image.Get<Texture>(Material.PropertyId("_MainTex")));
+    }
+
+    [Fact]
     public void Body_settings_replace_and_colour_wings_and_horns()
     {
         var mare = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).First(static body => !body.IsMale);

@@ -99,4 +99,10 @@ public abstract class Marker : Component, IMarker, IApproachTarget
         _icon = newIcon;
         if (InstantiatedVisual != null) InstantiatedVisual.Get<MarkerVisuals>()?.ChangeIcon(newIcon);
     }
+
+    public void ResetIcon()
+    {
+        _icon = null;
+        if (InstantiatedVisual != null) InstantiatedVisual.Get<MarkerVisuals>()?.ResetIcon();
+    }
 }

@@ -93,4 +93,12 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         _onScreenIcon = newIcon;
         if (OnMarker != null) OnMarker.ChangeIcon(newIcon);
     }
+
+    /// <summary>Restores the initial icons of the markers.</summary>
+    public void ResetIcon()
+    {
+        _offScreenIcon = _onScreenIcon = null;
+        if (OffMarker != null) OffMarker.ResetIcon();
+        if (OnMarker != null) OnMarker.ResetIcon();
+    }
 }

@@ -12,11 +12,12 @@ public sealed class TrotlingEmotes : Component
         if (_speechBubble != null) _speechBubble.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <param name="topicImage">The image in the bubble. If null, the previous image stays.</param>
+    /// <param name="topicImage">The image in the bubble. If null, the bubble shows its initial image.</param>
     public void ShowSpeechBubble(Texture? topicImage = null)
     {
         SetActive(_speechBubble!, true);
-        _speechBubble!.ChangeIcon(topicImage, changeOffscreen: false, changeOnscreen: true);
+        if (topicImage == null) _speechBubble!.ResetIcon();
+        else _speechBubble!.ChangeIcon(topicImage, changeOffscreen: false, changeOnscreen: true);
     }
 
     public void HideSpeechBubble() => SetActive(_speechBubble!, false);
