@@ -92,7 +92,9 @@ public sealed class ClipPlayer : Component
     }
 }
 
-/// <summary>Playback state of one clip of a <see cref="ClipPlayer"/>.</summary>
+/// <summary>
+/// Playback state of one clip of a <see cref="ClipPlayer"/>. Changes of the speed and the time also have an effect while the clip is playing.
+/// </summary>
 public sealed class PlayState(Clip clip)
 {
     private bool hasBegun;

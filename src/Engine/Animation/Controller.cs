@@ -95,7 +95,7 @@ public sealed class ControllerState
     [Authored] public BlendPoint[] Blend { get; set; } = [];
     [Authored] public string BlendBy { get; set; } = "";
     [Authored] public float Speed { get; set; } = 1;
-    /// <summary>Name of a float that the speed is multiplied by. A negative speed plays the clip backwards.</summary>
+    /// <summary>Name of an entry of <see cref="Controller.Floats"/>. The speed is multiplied by its value. A negative speed plays the clip backwards.</summary>
     [Authored] public string SpeedBy { get; set; } = "";
     /// <summary>By default a state loops if its clip does, and a blend always loops.</summary>
     [Authored] public bool? Loops { get; set; }
@@ -108,9 +108,9 @@ public sealed class BlendPoint
     /// <summary>The value of the float <see cref="ControllerState.BlendBy"/> at which only this clip plays.</summary>
     [Authored] public float At { get; set; }
     /// <summary>
-    /// The speed for which the steps of the clip were made, in metres per second. While the object walks, the clip with the closest speed is played. Its
-    /// playback speed follows the actual movement, so that the feet do not slide. If the float <see cref="ControllerState.BlendBy"/> is 0, the object is not
-    /// walking but being moved, and this movement has no effect on the clips.
+    /// The speed in metres per second at which the character walks in this clip. While the character walks, the clip whose speed is closest to the actual speed
+    /// is played. Its playback speed is adjusted, so that the feet do not slide. If something else moves the character, set the float
+    /// <see cref="ControllerState.BlendBy"/> to 0: this movement then has no effect on the clips.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }
@@ -124,6 +124,6 @@ public sealed class ControllerTransition
     [Authored] public string[] When { get; set; } = [];
     /// <summary>Fraction of the clip that must have been played before this transition. The default is 1 if there are no other conditions, or else 0.</summary>
     [Authored] public float? After { get; set; }
-    /// <summary>Duration of the blend between the two poses, in seconds.</summary>
+    /// <summary>Seconds in which the pose changes from the old state to the new one.</summary>
     [Authored] public float Over { get; set; } = 0.15f;
 }

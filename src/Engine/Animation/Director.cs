@@ -23,12 +23,10 @@ public sealed class Director : Component
     /// <summary>Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.</summary>
     public event Action<Director>? Stopped;
 
-    /// <summary>
-    /// The tracks of the sequence. Stream is the name in the file, and Source is the object that identifies the track in a call of <see cref="Bind"/>.
-    /// </summary>
+    /// <summary>The tracks of the sequence. Stream is the name of a track, and Source is the track itself, which can be passed to <see cref="Bind"/>.</summary>
     public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
-    /// <param name="target">An object or one of its components. Null leaves the stream unbound.</param>
+    /// <param name="target">The object that the track controls, or one of its components. If null, the track has no effect.</param>
     public void Bind(object source, object? target)
     {
         if (source is SequenceTrack track) bound[track] = target;

@@ -39,7 +39,7 @@ public sealed class OverrideController : Controller
         set => throw new NotSupportedException("An override controller has the clips of its base. Replace them one by one instead.");
     }
 
-    /// <summary>The replacement of a clip, or null if it has none. Setting null restores the clip of the base.</summary>
+    /// <summary>The clip that is played instead of <paramref name="clip"/>, or null if it was not replaced. Setting null ends the replacement.</summary>
     public Clip? this[Clip clip]
     {
         get => replacements.GetValueOrDefault(clip);
@@ -51,7 +51,7 @@ public sealed class OverrideController : Controller
         }
     }
 
-    /// <summary>The replacement of a clip, by the name of that clip in the base. Unknown names are ignored.</summary>
+    /// <summary>The replacement of the clip that has this name in the <see cref="Base"/> controller. Unknown names are ignored.</summary>
     public Clip? this[string baseClip]
     {
         get => Find(baseClip) is { } clip ? this[clip] : null;

@@ -34,7 +34,9 @@ public readonly struct StateInfo
 
     public int PathHash => state?.PathHash ?? 0;
 
-    /// <summary>Number of finished loops plus the fraction of the current one. Keeps growing beyond 1 when a clip has stopped at its end.</summary>
+    /// <summary>
+    /// Progress of the clip in multiples of its length: 2.5 is the middle of the third loop. Keeps growing even after a clip without a loop has ended.
+    /// </summary>
     public float NormalizedTime { get; }
 
     /// <summary>Length of the clip in seconds.</summary>

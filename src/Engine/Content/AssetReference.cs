@@ -15,7 +15,7 @@ public class AssetReference : ICopyable
     public AssetReference() { }
     public AssetReference(string? guid) => AssetGUID = guid;
 
-    /// <summary>Creates a reference to the asset with a key or path.</summary>
+    /// <summary>Creates a reference to the asset with a key or path. Throws a <see cref="FormatException"/> if there is no such asset.</summary>
     public static AssetReference To(string key) => Of(typeof(AssetReference), GuidOf(key));
 
     public string? AssetGUID { get; private set; }

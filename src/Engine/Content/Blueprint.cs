@@ -394,7 +394,9 @@ public sealed class Blueprint
 
     private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
 
-    /// <summary>The context of a value in a file: resolves its references, and names the value in error messages.</summary>
+    /// <summary>
+    /// Used while a value of a content file is read. Resolves the references in this value, and adds its location in the file to error messages.
+    /// </summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
         public ContentResolver Home => blueprint.File.Home;
@@ -448,8 +450,8 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Returns a hint for an error message about a path that does not exist. If the path ends in the name of an object that has another path, the hint contains
-    /// the right path. Authors cannot read this path in the file if the object is part of a model.
+    /// Returns a hint for an error message about a path that does not exist: the most similar path, or else the path of an object with the same name. This hint
+    /// is important for the objects of a model, because authors cannot see their paths in the file.
     /// </summary>
     private string HintAt(string path, SceneObject? own)
     {

@@ -43,9 +43,7 @@ public sealed class Bundle
         }));
     }
 
-    /// <summary>All open bundles.</summary>
     public static IEnumerable<Bundle> Loaded => loaded;
-    /// <summary>Raised when a bundle was opened or closed.</summary>
     public static event Action? LoadedChanged;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
@@ -59,7 +57,7 @@ public sealed class Bundle
     // ---- Open ----
 
     /// <summary>Opens a bundle, or shares the one that is already open. If there is no valid bundle, an error is logged and null returned.</summary>
-    /// <param name="offset">Where the bundle begins in the file, if it is a part of a larger one.</param>
+    /// <param name="offset">Position in the file where the bundle begins, in bytes. Not 0 if the bundle is embedded in another file.</param>
     public static Bundle? Load(string file, ulong offset = 0)
     {
         try
@@ -147,14 +145,16 @@ public sealed class Bundle
 
     internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
 
-    /// <summary>Returns the files with this path, and those in the folder with this path and its subfolders, from all open bundles.</summary>
+    /// <summary>
+    /// Searches all open bundles for files with this path. If the path is also that of a folder, returns all files in the folder and its subfolders, too.
+    /// </summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>
     /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session. If the app's own
     /// content has an asset with the same path, that asset has a different GUID.
     /// </summary>
-    /// <param name="key">The path of the asset, or the GUID that the app's own content uses for this path.</param>
+    /// <param name="key">The path of an asset, or the GUID that an asset with this path has in the app's own content.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>Returns the location of the asset with a GUID from <see cref="GuidOf"/>. Empty if the bundle of the asset is not open.</summary>
@@ -164,7 +164,9 @@ public sealed class Bundle
     // ---- Close ----
 
     /// <summary>Ends one use of the bundle, and closes the bundle if this was the last one.</summary>
-    /// <param name="objects">If true, closing the bundle also destroys the assets that were loaded from it, unless another call has passed false.</param>
+    /// <param name="objects">
+    /// If true, closing the bundle also destroys the assets that were loaded from it. If any user of the bundle passes false, these assets are kept.
+    /// </param>
     public void Unload(bool objects)
     {
         keepsObjects |= !objects;
@@ -245,7 +247,7 @@ public sealed class BundleRequest : Operation
     }
 }
 
-/// <summary>A request to load an asset from a bundle.</summary>
+/// <summary>A request to load an asset from a bundle. Also completes if there is no such asset: <see cref="Asset"/> is then null.</summary>
 public sealed class AssetRequest : Operation
 {
     public object? Asset { get; private set; }

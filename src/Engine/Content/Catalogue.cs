@@ -99,7 +99,7 @@ internal static class Catalogue
                 Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
 
-        entries = read;                                     // set before the next loop, because Find uses the entries to look up the items of the labels
+        entries = read;                                     // must be set before the next loop, because Find reads this field
         foreach (var (file, label, item) in labels)
         {
             if (Find(item) is not { Count: > 0 } found) Log.Error($"{file}: {label}: there is no \"{item}\"");

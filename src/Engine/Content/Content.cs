@@ -159,7 +159,7 @@ public static class Content
         return handle;
     }
 
-    /// <summary>Unloads a scene and then releases its handle.</summary>
+    /// <summary>Unloads a scene. Its own handle is released in a later frame, immediately before the returned handle completes.</summary>
     public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
     {
         var handle = new Handle<SceneInstance>();

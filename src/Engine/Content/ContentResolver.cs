@@ -1,14 +1,15 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files for the paths in a content file, and for the paths that its components load while the game runs. Searches the bundle that contains the file
-/// first, then the content of the app.
+/// Finds the files to which a content file refers by path. Also used by the components from that content file when they load more files while the game runs.
+/// Searches the bundle that contains the content file first, then the content of the app.
 /// </summary>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
     /// <summary>
-    /// Missing paths for which a similar existing path was already searched. This search is slow, and some missing paths are requested repeatedly.
+    /// Missing paths that were already compared with all existing paths, to log the most similar one. The comparison is slow, and some missing paths are
+    /// requested repeatedly.
     /// </summary>
     private readonly HashSet<string> missing = [];
 
@@ -46,17 +47,16 @@ public sealed class ContentResolver
 
     // ---- Find ----
 
-    /// <summary>
-    /// Returns all files with this path, whatever their type. Those in the bundle are first. Can be called on any thread, like the next two methods.
-    /// </summary>
+    /// <summary>Returns all files with this path, whatever their type: first those in the bundle, then those of the app. Can be called on any thread.</summary>
     public IReadOnlyList<ContentFile> At(string path) => bundle is null ? Files.At(path) : [.. bundle.At(path), .. Files.At(path)];
 
-    /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
+    /// <summary>Returns the files in a folder and its subfolders, ordered by path. Can be called on any thread.</summary>
     public IEnumerable<ContentFile> Below(string folder) =>
         bundle is null ? Files.Below(folder) : bundle.Below(folder).Concat(Files.Below(folder)).OrderBy(static file => file.Path, StringComparer.Ordinal);
 
     /// <summary>
-    /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's files with this path.
+    /// Returns the bundle's files with this path if one of them can be loaded as the type. Otherwise, returns the app's files with this path. Can be called on
+    /// any thread.
     /// </summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
         bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } derived && Resources.Fits(file, derived.Source)) ? neighbours : Files.At(path);
@@ -70,8 +70,8 @@ public sealed class ContentResolver
     }
 
     /// <summary>
-    /// Converts a key from a file in this bundle to a key for <see cref="Content"/>, which only finds the paths of the app's own content. The path of an asset
-    /// in this bundle is replaced by the GUID of the asset. Other keys are returned unchanged.
+    /// Returns the key with which <see cref="Content"/> finds an asset that a file in this bundle refers to. An asset in the bundle needs its GUID as the key,
+    /// because <see cref="Content"/> finds only the app's own assets by their path. Any other key is returned unchanged.
     /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 

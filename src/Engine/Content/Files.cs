@@ -17,7 +17,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>Reads a file that is in a bundle. Null for a file on the disk.</summary>
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
-    /// <summary>Finds the files for the paths that this file contains.</summary>
+    /// <summary>Finds the files to which this file refers by path.</summary>
     public ContentResolver Home => Bundle?.Home ?? ContentResolver.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
@@ -71,7 +71,7 @@ public static class Files
     } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
 
     /// <summary>
-    /// The number of files in a packaged program, which is the version that players install. Null for a program that is started where it was built.
+    /// The number of content files in the packaged program that players install. Null if the program was not packaged, but is running where it was built.
     /// </summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
@@ -110,7 +110,7 @@ public static class Files
     /// <summary>Returns the files in a folder and its subfolders, ordered by path.</summary>
     public static IEnumerable<ContentFile> Below(string folder) => Below(folder, All);
 
-    /// <param name="folder">Empty for all files.</param>
+    /// <param name="folder">An empty string stands for all folders.</param>
     internal static IEnumerable<ContentFile> Below(string folder, IEnumerable<ContentFile> files)
     {
         var start = Clean(folder) + "/";

@@ -11,7 +11,7 @@ public abstract class Handle : IWait
 {
     private Action? released;
 
-    /// <summary>True until the handle is released.</summary>
+    /// <summary>False after the handle was released. Remains true if loading has failed.</summary>
     public bool IsValid { get; private set; } = true;
     public LoadStatus Status { get; private protected set; }
     public bool IsDone => Status != LoadStatus.InProgress;
@@ -90,8 +90,8 @@ public sealed class Handle<T> : Handle where T : class
     }
 
     /// <summary>
-    /// Sets the result and calls the handlers immediately, or in the next frame if <see cref="WaitForCompletion"/> is running. May only be called at the start
-    /// of a frame, because no handler may run within the call that started the request.
+    /// Sets the result. Calls the handlers immediately, or in the next frame if <see cref="WaitForCompletion"/> is running. Call this method only at the start
+    /// of a frame. Otherwise a handler might run before the method that started the request has returned.
     /// </summary>
     internal void Finish(T? result)
     {

@@ -66,7 +66,7 @@ public static class Layers
     }
 }
 
-/// <summary>A set of layers.</summary>
+/// <summary>A set of layers. Bit 8 stands for layer 8, for example.</summary>
 public readonly record struct LayerMask(int Bits)
 {
     public static readonly LayerMask All = new(-1), None = new(0);

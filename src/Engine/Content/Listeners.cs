@@ -32,7 +32,7 @@ public sealed class AuthoredCall
     /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are logged immediately and not when a button
     /// is pressed.
     /// </summary>
-    /// <param name="eventTypes">The types of the arguments of the event, which are used if there is no fixed argument.</param>
+    /// <param name="eventTypes">The types of the arguments that the event passes. The method receives these arguments if the call has no fixed one.</param>
     internal string? FindError(Type[] eventTypes)
     {
         if (target is null) return "a call has no target";
@@ -96,8 +96,8 @@ public sealed class AuthoredCall
 }
 
 /// <summary>
-/// The handlers of an event: first the calls from content, then the handlers that code has added, each in their order. Handlers can be added and removed while
-/// they are called.
+/// The handlers of an event: first those from content files, then those that code has added. Each group is called in its original order. Handlers can be added
+/// and removed while the event is being raised.
 /// </summary>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
@@ -106,7 +106,7 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAc
 
     public void Add(TAction listener) => Listeners = (TAction)Delegate.Combine(Listeners, listener);
     public void Remove(TAction listener) => Listeners = (TAction?)Delegate.Remove(Listeners, listener);
-    /// <summary>Removes the handlers that code has added, but not the calls from content.</summary>
+    /// <summary>Removes the handlers that code has added, but not those from content files.</summary>
     public void Clear() => Listeners = null;
 
     private protected void RunAuthored(params object?[] eventArguments)
@@ -143,7 +143,10 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>Calls all handlers, and removes those that code has added. Handlers that are added during this call are called next time.</summary>
+    /// <summary>
+    /// Calls all handlers. Those that code has added are removed, and those from content files stay. A handler that is added during this call is called the
+    /// next time.
+    /// </summary>
     public void InvokeOnce()
     {
         var once = Listeners;

@@ -10,13 +10,13 @@ public interface IBundleProvider
     void Release(Location location, object? resource);
 }
 
-/// <summary>The result of a <see cref="BundleFetch"/>.</summary>
+/// <summary>The object that a provider returns for a bundle. The provider receives it again when the bundle is no longer used.</summary>
 public interface IBundleResource
 {
     Bundle? GetAssetBundle();
 }
 
-/// <summary>A request for a bundle, which the provider has to complete.</summary>
+/// <summary>A request to fetch a bundle. The provider has to call <see cref="Complete"/>, even if it could not fetch the bundle.</summary>
 public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> complete;

@@ -3,7 +3,7 @@ using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>The unchanged content of a text file.</summary>
+/// <summary>The text of a file that the engine does not interpret.</summary>
 public sealed class TextAsset : Asset
 {
     public string Text { get; init; } = "";
@@ -350,7 +350,9 @@ public static class Resources
 
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
 
-    /// <summary>An asset that is kept in memory until <see cref="UnloadUnused"/> is called, and then only as long as it is used.</summary>
+    /// <summary>
+    /// Keeps a loaded asset in memory until <see cref="HoldWeakly"/> is called. After that, the asset stays in memory only while something else refers to it.
+    /// </summary>
     private sealed class Loaded(EngineObject asset)
     {
         private readonly WeakReference<EngineObject> weak = new(asset);

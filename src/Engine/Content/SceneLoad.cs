@@ -13,10 +13,11 @@ public sealed class SceneLoad : Operation
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 
-    /// <summary>True as soon as the objects of the scene are being created.</summary>
+    /// <summary>Becomes true immediately before the objects of the scene are created.</summary>
     public bool HasObjects { get; private set; }
     /// <summary>
-    /// Whether new objects are added to this scene, including those that its own objects create when they wake. True by default in single mode.
+    /// If true, this scene becomes the active one, to which new objects are added. It is already active when its own objects wake, so objects that they create
+    /// are added to it, too. True by default for <see cref="LoadMode.Single"/>.
     /// </summary>
     public bool BecomesActive { get; set; }
     /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>

@@ -4,8 +4,8 @@ namespace Engine;
 public static class Spelling
 {
     /// <summary>
-    /// Returns a text to append to an error message, which suggests the most similar known name. If a known path ends in "/" and the written name, that path is
-    /// suggested. Returns an empty string if no known name is similar.
+    /// Returns a text to append to an error message, which suggests the most similar known name. For "Hut", a known path that ends in "/Hut" is suggested, too.
+    /// Returns an empty string if no known name is similar.
     /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
@@ -28,14 +28,15 @@ public static class Spelling
     /// Logs names from a content file that have no effect, because the program does not read values with these names. Suggests the names that may have been
     /// meant.
     /// </summary>
-    /// <param name="where">Describes the file, and the part of it that contains the names. The log messages begin with this text.</param>
+    /// <param name="where">Describes the file, and the part of it that contains <paramref name="names"/>. The log messages begin with this text.</param>
     public static void WarnAboutUnread(string where, IEnumerable<string> names, IReadOnlySet<string> read)
     {
         if (Files.ArePacked) return;
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // A misspelt name may be the reason why other names were not read. So if any names are misspelt, only these are logged.
+        // Some names are only read if another name is present. So if that other name is misspelt, they are not read either. Then only the misspelt name is
+        // logged.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)

@@ -178,7 +178,7 @@ public static class Values
     /// <summary>
     /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*" for all files in a folder.
     /// </summary>
-    /// <param name="parent">The entry without the "/*" at its end.</param>
+    /// <param name="parent">The list entry without the "/*" at its end: "#Shelf" or "Marks".</param>
     private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
         parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
         : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
@@ -213,7 +213,9 @@ public static class Values
         return made;
     }
 
-    /// <summary>True for a struct in which no value was set. Its zeros must not replace the default values of a new instance.</summary>
+    /// <summary>
+    /// Returns whether all values of a struct are still zero. In this case, nothing has set them, and a new instance has to keep its own default values.
+    /// </summary>
     private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
     private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];

@@ -152,7 +152,7 @@ public static class App
 
     public static bool IsFocused { get; private set; } = true;
     public static bool IsPaused { get; private set; }
-    /// <summary>True as soon as <see cref="Quit"/> was called.</summary>
+    /// <summary>Becomes true as soon as <see cref="Quit"/> is called, although the game continues until the end of the frame.</summary>
     public static bool IsQuitting { get; private set; }
     /// <summary>True when all scenes have ended. No further frame should run.</summary>
     public static bool HasQuit { get; private set; }
@@ -183,7 +183,7 @@ public static class App
         {
             SetFocus(false);
             SetPaused(true);
-            // Calls the newest components first. They may depend on older components, and may pass data to these components that still has to be saved.
+            // Call newer components first: they may still pass data to older components, which then have to save it.
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();

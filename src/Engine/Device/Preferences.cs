@@ -23,7 +23,7 @@ public static class Preferences
     public static string GetText(string key, string defaultValue = "") => Values.GetValueOrDefault(key) as string ?? defaultValue;
 
     public static bool Has(string key) => Values.ContainsKey(key);
-    /// <summary>Returns the value of any type, or null if there is none.</summary>
+    /// <summary>Returns the value of a key, which is an int, a float or a string. Returns null if the key has no value.</summary>
     public static object? Get(string key) => Values.GetValueOrDefault(key);
 
     public static void Set(string key, object value)

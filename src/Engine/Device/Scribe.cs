@@ -38,8 +38,9 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save. So a gift
-    /// is saved immediately, and many coins in a row are saved together. Changed preferences are saved without such a call.
+    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save. So a single
+    /// change, such as a received gift, is saved immediately, while many changes in a row, such as collected coins, are saved together. Changed preferences are
+    /// saved without such a call.
     /// </summary>
     public static void SaveSoon(Action save)
     {
@@ -84,7 +85,7 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        Preferences.Save();                                 // last, so that a value that was moved to another file is written there before it is removed here
+        Preferences.Save();                                 // last: if a value has moved from the preferences to another file, that file is written first
     }
 
     private static void Add(PendingWrite write)
@@ -112,8 +113,9 @@ public static class Scribe
     }
 
     /// <summary>
-    /// Writes all pending files in order, and returns false if some of them failed. Stops when the disk is full. Otherwise a later, smaller file might still be
-    /// written, for example the record that a gift was given, while the file with the gift itself is missing. Other errors affect only a single file.
+    /// Writes all pending files in order, and returns false if some of them could not be written. Stops when the disk is full, because a later, smaller file
+    /// might still fit and contradict the missing one: it might say that a gift was given, while the file with the gift is missing. After any other error,
+    /// continues with the next file.
     /// </summary>
     private static bool WriteAll()
     {

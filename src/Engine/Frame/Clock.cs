@@ -108,8 +108,9 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 }
 
 /// <summary>
-/// Makes an object use unscaled time, so that it keeps running while the game is paused. Examples are the game flow, the root object of a view, and services.
-/// This applies to all components of the object, but not to its children. These may include a whole stage, which has to be paused with the game.
+/// An object with such a component uses unscaled time, so that it keeps running while the game is paused. Examples are the game flow, the root object of a
+/// view, and services. All components of the object use unscaled time, but its child objects do not: a whole stage may be among them, which has to be paused
+/// with the game.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

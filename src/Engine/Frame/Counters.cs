@@ -3,8 +3,7 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. An example is the memory of the profiler, since the engine has no
-/// profiler.
+/// Performance counters by name, to be displayed while the game runs. Counters that the engine does not have, such as the memory of a profiler, are always 0.
 /// </summary>
 public static class Counters
 {

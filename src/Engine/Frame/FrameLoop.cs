@@ -156,7 +156,7 @@ public static class FrameLoop
 
     /// <summary>
     /// Passes the result of a task to a callback on the main thread, at the start of a later frame. For tasks that may never end, such as a request to a web
-    /// server. With <see cref="WaitsForWork"/>, a frame waits for such a task for a minute at most.
+    /// server. While <see cref="WaitsForWork"/> is true, the next frame does not begin before the task has ended, or before a minute has passed.
     /// </summary>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
@@ -225,7 +225,8 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// Returns work that is still running, or null. Prefers work that is certain to end, so that code that blocks on a file does not wait for a web server.
+    /// Returns background work that is still running, or null if there is none. Returns work that is certain to end first. Otherwise code that waits for a file
+    /// could be held up by a web server that does not respond.
     /// </summary>
     private static Work? FirstUnderWay()
     {

@@ -29,7 +29,7 @@ public static class Input
     /// <summary>The current state of the input devices, as set by the window or by a test.</summary>
     public static InputDevices Devices { get; private set; } = new();
 
-    /// <summary>True while a finger touches the screen or the left mouse button is held.</summary>
+    /// <summary>The left mouse button counts as a finger.</summary>
     public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
@@ -119,7 +119,7 @@ public sealed class InputDevices
     private Vector2 scroll;
     private string text = "";
 
-    /// <summary>The positions of all touches, by their IDs.</summary>
+    /// <summary>The position of each touch, in pixels from the lower left corner of the screen. The key is the ID of the touch.</summary>
     public Dictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
     /// <summary>In the order left, right, middle.</summary>

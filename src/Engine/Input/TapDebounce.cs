@@ -15,7 +15,7 @@ public static class TapDebounce
 
     static TapDebounce() => Statics.Resetting += endTimes.Clear;
 
-    /// <summary>True if a tap on this object has run its action a moment ago, so that further taps should be ignored.</summary>
+    /// <summary>Returns whether the player has already tapped this object a moment ago. Further taps on it should then be ignored.</summary>
     public static bool IsActiveFor(object target) => endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
 
     /// <summary>Runs the action of a tap on an object, unless another tap on the same object has just run it.</summary>

@@ -22,7 +22,7 @@ public static class TapSeries
     /// <summary>Number of taps so far in the latest series.</summary>
     internal static int Count => last.Count;
 
-    /// <summary>The unscaled time at which the series ends, unless another tap continues it.</summary>
+    /// <summary>The unscaled time at which the current series of taps ends, unless another tap continues it.</summary>
     internal static double End => last.End;
 
     /// <summary>
@@ -36,14 +36,14 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // An ignored tap on a control prolongs the series. An ignored tap on anything else does not, so other objects in the world soon react to taps
-            // again.
+            // If the ignored tap has hit a control, the series of taps gets longer, so that further taps are ignored, too. Otherwise it ends soon, so that the
+            // player can tap other objects in the world.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // Two fingers have touched the screen at almost the same time, and the first one has opened the view of this target. So the second one cannot be meant
-        // for it.
+        // Two fingers have touched the screen at almost the same time. The tap of the first finger has opened the view that contains this target. So the tap of
+        // the second finger cannot be meant for the target.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;
@@ -58,7 +58,8 @@ public static class TapSeries
     }
 
     /// <summary>
-    /// Returns the new end of a series of taps after an ignored tap. The series gets longer, because the player may still be drumming on the screen.
+    /// Prolongs a series of taps after one of its taps was ignored, because the player may still be drumming on the screen. Returns the time at which the
+    /// series now ends.
     /// </summary>
     internal static double Extend(double end) => Math.Max(end, Clock.UnscaledTime + Duration);
 

@@ -110,8 +110,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
     /// <summary>Detects graphics that move. Text is only aligned to whole pixels while it doesn't move, so it is drawn again when it has stopped.</summary>
     private void DetectMovement()
     {
-        // Transform.Version also increases for each graphic when the whole canvas moves, but this needs no new mesh. So the version of the canvas is
-        // subtracted.
+        // When the whole canvas moves, the Transform.Version of every graphic in it increases, too. Such a movement needs no new mesh, so it is not counted:
+        // the version of the canvas is subtracted.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -127,8 +127,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. Where only these borders overlap, the order of drawing doesn't matter, so the borders are left out of
-        // the rectangles.
+        // Sprites have a transparent border of one pixel. Where only such borders overlap, the order of drawing doesn't matter. So the rectangle of each
+        // graphic is made smaller by this width on all sides.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);

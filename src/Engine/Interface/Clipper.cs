@@ -29,7 +29,7 @@ internal sealed class Clipper
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // For each edge, only two corners of the rectangle have to be checked: the one farthest inside and the one farthest outside.
+            // Only two corners of the rectangle have to be checked: the one farthest to the inner side of the edge, and the one farthest to its outer side.
             var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
             var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
             if (Side(edge, innermost) <= 0) return ClipFit.Outside;

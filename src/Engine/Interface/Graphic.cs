@@ -30,8 +30,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. When a graphic is copied, copying the colour sets this value to true, so the original value is copied
-    /// afterwards.
+    /// True if content or code has set the colour. Copying a graphic sets its colour, which sets this field of the copy to true. The field gets the value of
+    /// the original afterwards, because fields are copied after properties.
     /// </summary>
     [Authored] private protected bool HasColor;
 
@@ -61,7 +61,9 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>True if pointers hit this graphic, and don't reach the ones behind it.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
-    /// <summary>How far outside of the graphic touches still hit it, unless they hit a neighbour. Small children need this for small controls.</summary>
+    /// <summary>
+    /// Touches up to this far outside of the graphic still hit it, unless they hit a neighbour. This helps young players to hit small controls.
+    /// </summary>
     [Authored] public virtual float TouchMargin { get; set; }
 
     public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" has no layout rectangle, which every Graphic needs.");

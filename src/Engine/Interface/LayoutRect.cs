@@ -14,7 +14,7 @@ public class LayoutRect : Transform
     private float depth;
     private bool isSizeValid, isNotifying, hasChangedAgain;
 
-    /// <summary>True while a layout update of this rectangle is pending.</summary>
+    /// <summary>True while the layout of this rectangle is waiting for an update, so that the update is not requested twice.</summary>
     internal bool IsMarked { get; set; }
 
     // ---- Settings ----
@@ -39,8 +39,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>
-    /// Position of the pivot, measured from the corresponding point of the area between the anchors. If the pivot is the centre of the rectangle, for example,
-    /// it is measured from the centre of that area.
+    /// Vector from a point of the area between the anchors to the same point of the rectangle. The <see cref="Pivot"/> determines which point that is: the
+    /// lower left corner of both, for example, or the centre of both.
     /// </summary>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 

@@ -29,7 +29,7 @@ public class RectMask : ClippingArea;
 /// </summary>
 public class Mask : ClippingArea
 {
-    /// <summary>True if the image itself is drawn, too.</summary>
+    /// <summary>If false, the image that defines the shape of the mask is not drawn itself.</summary>
     [Authored] public virtual bool ShowPicture
     {
         get;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A vertex of a UI mesh, with its colour and texture coordinates.</summary>
+/// <summary>A vertex of a UI mesh. The texture coordinates are (0, 0) at the lower left corner of the texture, and (1, 1) at the upper right one.</summary>
 public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
 {
     /// <summary>Texture coordinates in the image of the mask that clips the graphic. Not used without a mask.</summary>
@@ -23,7 +23,7 @@ public sealed class VertexList
 
     public void Clear() => Count = TriangleCount = 0;
 
-    /// <summary>Returns the bounding box of all vertices.</summary>
+    /// <summary>Returns the bounding box of all vertices, or an empty box at the origin if there are none.</summary>
     public Box Measure()
     {
         if (Count == 0) return default;

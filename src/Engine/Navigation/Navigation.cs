@@ -11,7 +11,7 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // metres above and below the mesh within which the terrain is searched
+    private const float RaycastHeight = 250;                // metres; the terrain may be this far above or below the mesh
     private const float GapDepth = 0.1f;                    // metres; the minimum depth of a gap
     /// <summary>
     /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z
@@ -131,7 +131,6 @@ public static class Navigation
         return on.WithY(beside.Y);
     }
 
-    /// <summary>Mask of the layer "Terrain", or 0 in an app without that layer.</summary>
     private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
 
     /// <summary>Returns the point on the terrain at a 2D position. Where there is no terrain, the point is at the height of the mesh.</summary>

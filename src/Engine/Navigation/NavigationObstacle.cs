@@ -80,7 +80,9 @@ public sealed class NavigationObstacle : Component
         return new Footprint(outline);
     }
 
-    /// <summary>The box, grown by the radius. Each corner is rounded with two edges.</summary>
+    /// <summary>
+    /// Returns the outline of the box, grown by the radius of a walker. Each corner is replaced by two short edges, so that it is almost round.
+    /// </summary>
     private Footprint AroundBox(float walkerRadius)
     {
         var half = Vector3.Abs(Size) / 2;

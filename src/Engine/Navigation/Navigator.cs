@@ -11,15 +11,15 @@ public sealed class Navigator : Component
 {
     private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
     private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres from the goal that count as arrived; minimum speed in metres per second
-    private const float MaxMeshDistance = 0.2f;             // metres from the mesh within which an object still counts as on it
+    private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
     private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    private const float RepathInterval = 0.5f;              // seconds between searches for a better path; also metres from the goal where these searches end
+    private const float RepathInterval = 0.5f;              // seconds between searches for a better path, which end when fewer metres than this are left
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
-    private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, they may be above gaps between stones
+    private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, the ground between them is measured, too
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
-    private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their wool may touch
+    private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
     private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres: nearer points are ignored; degrees: smaller angles count as facing the point
     private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
 
@@ -186,7 +186,7 @@ public sealed class Navigator : Component
         return IsGround(shape.Middle) && IsGround(shape.Head) && IsGround(shape.Tail) && Crowd.IsFree(shape, this);
     }
 
-    /// <summary>True if the object overlaps a character that does not give way, for example after it has turned its head into that character.</summary>
+    /// <summary>True if the object overlaps a character that does not give way. This can happen when the object turns and its head moves sideways.</summary>
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
     /// <summary>
@@ -200,8 +200,11 @@ public sealed class Navigator : Component
         return isGround && HasSpaceAt(found, towards) && Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this) && ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
     }
 
-    /// <summary>Finds space on a circle around a point: at the preferred position, or else as close to it on the circle as possible.</summary>
-    /// <param name="apart">Vector from the centre of the circle to the preferred position.</param>
+    /// <summary>
+    /// Finds space for the object at the position <paramref name="center"/> + <paramref name="apart"/>, or else as close to it as possible at the same distance
+    /// from the centre.
+    /// </summary>
+    /// <param name="apart">Vector from <paramref name="center"/> to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
     {
         foreach (float angle in Maths.AllAround)
@@ -237,7 +240,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Returns where to stop on the way to a goal. If a character stands close to the goal, this is a point before the goal, so that the heads do not overlap.
+    /// Returns where the object has to stop on the way to a goal. If a character stands close to the goal, this is a point before the goal, so that the heads
+    /// of the two do not overlap.
     /// </summary>
     public Vector3 StopBefore(Vector3 goal)
     {
@@ -249,7 +253,9 @@ public sealed class Navigator : Component
         return distance < Length ? position : goal;
     }
 
-    /// <summary>Returns the shape that must not overlap other characters. It is a little slimmer than the body, because wool may touch.</summary>
+    /// <summary>
+    /// Returns the part of the object that must not overlap other characters. It is a little slimmer than the body, whose outermost part is only soft wool.
+    /// </summary>
     private BodyShape ShapeAt(Vector3 position, Vector3 forward) => BodyShape.At(position.ToGround(), forward, Length, Radius) with { Radius = Radius - AllowedOverlap };
 
     // ---- For Crowd ----
@@ -376,7 +382,9 @@ public sealed class Navigator : Component
         return forward == Vector2.Zero ? Vector2.UnitY : forward;
     }
 
-    /// <summary>Turns the object towards its new velocity. Small angles are turned more slowly. Returns the new heading.</summary>
+    /// <summary>
+    /// Turns the object towards its new velocity, and returns the new heading. The smaller the remaining angle is, the more slowly the object turns.
+    /// </summary>
     private Vector2 Turn(Vector2 heading, Vector2 velocity, float seconds)
     {
         if (!UpdateRotation) return velocity == Vector2.Zero ? heading : velocity.Normalized();

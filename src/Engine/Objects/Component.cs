@@ -191,7 +191,9 @@ public abstract class Component : EngineObject
         if (IsOn) Updates.Add(this);
     }
 
-    /// <summary>Called when the object has become inactive.</summary>
+    /// <summary>
+    /// Called when the object becomes inactive or is destroyed. Unlike <see cref="TurnOff"/>, this method also stops the coroutines of the component.
+    /// </summary>
     internal void Deactivate()
     {
         StopAllTasks();

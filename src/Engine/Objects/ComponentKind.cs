@@ -3,7 +3,7 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Lists the lifecycle methods that a component type overrides, so that the engine never calls the others.</summary>
+/// <summary>Lists which lifecycle methods a component type overrides, so that the engine never calls the empty methods of the base class.</summary>
 internal sealed class ComponentKind
 {
     private static readonly ConcurrentDictionary<Type, ComponentKind> kinds = new();

@@ -34,7 +34,10 @@ internal static class Copier
         return copy;
     }
 
-    /// <remarks>The copy is a template until all fields are set. Otherwise a slider, for example, would clamp its value before its limits are set.</remarks>
+    /// <remarks>
+    /// The copy is a template until all fields are set, because controls in a template accept any value. Otherwise a slider would clamp its value before its
+    /// limits are set.
+    /// </remarks>
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
         var transform = (Transform)from.Transform.Kind.Make();
@@ -61,8 +64,9 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Marks an object and everything below it as left out of the copy, by setting <see cref="EngineObject.CopyInProgress"/> of each object to the object
-    /// itself. <see cref="Redirect(EngineObject?)"/> then replaces references to these objects by null, but keeps references to objects outside of the tree.
+    /// Leaves an object and everything below it out of the copy. For this purpose, <see cref="EngineObject.CopyInProgress"/> of each object is set to the
+    /// object itself. <see cref="Redirect(EngineObject?)"/> then replaces references to these objects by null, but keeps references to objects outside of the
+    /// copied tree.
     /// </summary>
     private static void LeaveOut(SceneObject o)
     {
@@ -126,7 +130,8 @@ internal static class Copier
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
     /// <summary>
-    /// Returns the copy of an object that belongs to the copied tree, or null if this object was left out. Returns any other object unchanged.
+    /// Returns the copy of an object, if the tree that is being copied contains this object. Returns null if the object was left out of the copy. Returns an
+    /// object outside of the tree unchanged.
     /// </summary>
     internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 

@@ -38,7 +38,9 @@ public abstract class EngineObject
     }
 }
 
-/// <summary>Thrown when the position, the scene object or the coroutines of a destroyed object are used.</summary>
+/// <summary>
+/// Thrown when code uses the position or the coroutines of a destroyed object, or the <see cref="Component.Object"/> of a destroyed component.
+/// </summary>
 public sealed class MissingObjectException(EngineObject gone)
     : InvalidOperationException($"{gone.GetType().Name} \"{gone.Name}\" was destroyed, but is still used.");
 

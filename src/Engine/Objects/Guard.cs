@@ -62,7 +62,10 @@ public static class Guard
             Run(static args => args.handler(args.first, args.second, args.third), (handler, first, second, third), handler.Target);
     }
 
-    /// <summary>Raises an event whose delegate type is not an <see cref="Action"/>. <paramref name="call"/> invokes the handler that it receives.</summary>
+    /// <summary>
+    /// Raises an event whose delegate type is not an <see cref="Action"/>. Each handler is passed to <paramref name="call"/>, which has to invoke it with the
+    /// arguments of the event.
+    /// </summary>
     public static void CallEach<TListener>(TListener? handlers, Action<TListener> call) where TListener : Delegate
     {
         foreach (var handler in Delegate.EnumerateInvocationList(handlers)) Run(call, handler, handler.Target);

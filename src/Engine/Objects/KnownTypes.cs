@@ -58,7 +58,8 @@ public static class KnownTypes
     }
 
     /// <summary>
-    /// Returns the component type of the app that has the same short name as an engine type, and therefore can't be found by this name. Null if there is none.
+    /// Returns the component type of the app that has the same short name as the engine type <paramref name="found"/>, or null if there is none. The short name
+    /// always stands for the engine type, so the type of the app can only be found by its full name.
     /// </summary>
     internal static Type? HiddenBy(Type found, string name)
     {

@@ -15,7 +15,7 @@ internal sealed class Member
 
     public string Name { get; }
     public Type Type { get; }
-    /// <summary>The index in the list of members of its type.</summary>
+    /// <summary>The index of this member in <see cref="Members.All"/>.</summary>
     public int Index { get; internal set; }
     /// <summary>
     /// True if an object and its copies can share the value. That is the case if the value contains nothing that a copy could change, and no references that
@@ -42,7 +42,10 @@ internal sealed class Member
     /// <summary>True if the value is a scene object or component, which may have to be replaced by its copy.</summary>
     public bool IsReference => !IsSharedByCopies && typeof(EngineObject).IsAssignableFrom(Type);
 
-    /// <summary>Emits the code for "to.member = from.member".</summary>
+    /// <summary>
+    /// Emits the code that copies this member from one object to another. References to objects that are being copied are replaced by references to their
+    /// copies.
+    /// </summary>
     public void Emit(ILGenerator il)
     {
         var declaring = (field as MemberInfo ?? property!).DeclaringType!;
@@ -121,8 +124,8 @@ internal sealed class Members
     }
 
     /// <summary>
-    /// Returns whether copies can share values of a type. True for numbers, strings, enums and structs of these, and for types whose instances are always
-    /// shared, such as assets and curves.
+    /// Returns whether the copy of an object can share values of a type with the original. True for numbers, strings, enums and structs of these, and for types
+    /// whose instances are always shared, such as assets and curves.
     /// </summary>
     public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
@@ -136,8 +139,8 @@ internal sealed class Members
 }
 
 /// <summary>
-/// An object that is stored in a different form than the one that code uses. <see cref="OnBeforeSerialize"/> updates the members with [Authored], before these
-/// are written or copied. <see cref="OnAfterDeserialize"/> restores the other members from them, after they were read or copied.
+/// An object that is stored in a different form than the one that code uses. <see cref="OnBeforeSerialize"/> is called before the members with [Authored] are
+/// written or copied, and has to update them. <see cref="OnAfterDeserialize"/> is called after they were read or copied, and restores the other members.
 /// </summary>
 public interface IAuthoredForm
 {
@@ -148,6 +151,8 @@ public interface IAuthoredForm
 /// <summary>A value that creates its own copy when the object that contains it is copied.</summary>
 internal interface ICopyable
 {
-    /// <param name="redirect">Replaces an object in the copied tree by its copy. Returns any other object unchanged.</param>
+    /// <param name="redirect">
+    /// Returns the copy of a scene object or component that is being copied at the same time. Returns any other object unchanged.
+    /// </param>
     object MakeCopy(Func<object?, object?> redirect);
 }

@@ -19,7 +19,6 @@ public sealed class Scene
     public bool IsLoaded { get; internal set; }
     /// <summary>False while the last objects of the scene are being destroyed. Objects that are created during that time don't wake.</summary>
     internal bool WakesNewOnes { get; private set; } = true;
-    /// <summary>The unscaled time at which the scene was loaded.</summary>
     internal double LoadTime { get; } = Clock.UnscaledTime;
     public IReadOnlyList<SceneObject> Roots => RootList;
 

@@ -302,7 +302,7 @@ private bool? isInUI;                                   // cached value; null if
     {
         if (isEnding) return;                               // OnDisabled or OnDestroyed may call this method again
         isEnding = true;
-        // Disable all components before the first one is destroyed, so that they can still use each other.
+        // Call OnDisabled of all components before the first component is destroyed, so that these methods can still use the other components.
         UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();

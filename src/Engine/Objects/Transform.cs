@@ -213,7 +213,7 @@ public class Transform : Component
         var offsets = visualOffsets;
         if (offsets is not null)
         {
-            visualOffsets = null;                           // so that the offset doesn't become part of the position
+            visualOffsets = null;                           // removed until the end of this method, so that the offsets don't become part of the position
             MarkMoved();
         }
         var (worldPosition, worldRotation, worldScale) = keepWorld ? (Position, Rotation, WorldScale) : default;
@@ -316,7 +316,7 @@ public class Transform : Component
     internal override void End()
     {
         base.End();
-        isStale = isInverseStale = true;                    // so that the next access to the position throws an exception
+        isStale = isInverseStale = true;                    // so that using the position of the destroyed object throws an exception
     }
 
     internal void LeaveParent()

@@ -4,8 +4,8 @@ namespace Engine;
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
     /// <summary>
-    /// Returns whether a renderer hides the point, and where the line hits the renderer. The shape of its mesh is computed in the background when it is first
-    /// needed. Until then the renderer hides nothing, so that no frame has to wait.
+    /// Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them hits the renderer. The shape of its
+    /// mesh is computed in the background when it is first needed. Until then the renderer hides nothing, so that no frame has to wait.
     /// </summary>
     public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
     {

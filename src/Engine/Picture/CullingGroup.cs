@@ -3,8 +3,9 @@ namespace Engine;
 public record struct BoundingSphere(Vector3 Center, float Radius);
 
 /// <summary>
-/// Sorts spheres into bands by the distance of their surface from a reference point. Band 0 ends at the first of the given distances, and the last band begins
-/// at the last one. The caller's array of spheres is not copied, so the caller can update the spheres at any time.
+/// Sorts spheres into bands by the distance of their surface from a reference point. Band 0 ends at the first distance that was passed to
+/// <see cref="SetDistances"/>, band 1 at the second, and so on. Spheres beyond the last distance belong to one more band. The caller's array of spheres is not
+/// copied, so the caller can update the spheres at any time.
 /// </summary>
 public sealed class CullingGroup : IDisposable
 {

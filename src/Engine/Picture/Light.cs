@@ -10,7 +10,7 @@ public sealed class Light : Component
 
     static Light() => Statics.Resetting += all.Clear;
 
-    /// <summary>All enabled lights.</summary>
+    /// <summary>Contains a light only while it is enabled.</summary>
     public static IReadOnlyList<Light> All => all;
 
     [Authored] public Color Color { get; set; } = Color.White;

@@ -23,7 +23,7 @@ public class Mesh : Asset
 
     /// <summary>The same shape with fewer triangles, drawn when a character appears small on the screen. Null if none was generated.</summary>
     public Mesh? LowDetail { get; set; }
-    /// <summary>An even simpler shape with the same outline, for drawing shadows.</summary>
+    /// <summary>A shape with the same outline, but with even fewer triangles than <see cref="LowDetail"/>. Used to draw shadows.</summary>
     public Mesh? Silhouette { get; set; }
 
     /// <summary>Up to four bones per vertex, as indices into <see cref="Bones"/>, and their weights.</summary>

@@ -106,8 +106,8 @@ internal static class ModelReader
         var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // A model without animations is worn by a character, and has to follow the bones of that character. So no objects are created for the bones in its own
-        // file. Otherwise the model would follow these, and they never move.
+        // A model without animations is worn by a character, and has to follow the bones of that character. So the bones in the model's own file are skipped.
+        // Otherwise the model would follow its own bones, which never move.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Draws immediately, outside the regular order of a frame. This base class draws nothing, because tests have no window; the window replaces
-/// <see cref="Current"/>.
+/// Draws immediately, outside the regular order of a frame. This base class draws nothing, and is used in tests, which have no window. The window sets
+/// <see cref="Current"/> to a derived class that draws.
 /// </summary>
 public class Painter
 {

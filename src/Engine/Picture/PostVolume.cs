@@ -43,6 +43,8 @@ public sealed class PostVolume : Component
 public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;
-    /// <summary>The object that has to be within the radius of a volume. If null, the position of the camera is used.</summary>
+    /// <summary>
+    /// A volume with a radius affects the camera while this object is within the radius. If null, the position of the camera is used instead.
+    /// </summary>
     [Authored] public Transform? Trigger { get; set; }
 }

@@ -6,8 +6,8 @@ public enum ShadowProjection { Close, Stable }
 public enum ShadowmaskMode { Baked, BakedAndDistant }
 
 /// <summary>
-/// The quality level and other settings that trade image quality for speed. The renderer only uses the level and <see cref="PixelLightCount"/>; the
-/// others are stored for benchmarks.
+/// The quality level and other settings that trade image quality for speed. The renderer only uses the level and <see cref="PixelLightCount"/>. The others have
+/// no effect, and only exist because benchmarks read and set them.
 /// </summary>
 public static class Quality
 {
@@ -19,7 +19,7 @@ public static class Quality
         Statics.Resetting += Reset;
     }
 
-    /// <summary>From the lowest to the highest.</summary>
+    /// <summary>From the lowest quality to the highest. The index of a name is the value of <see cref="Level"/>.</summary>
     public static IReadOnlyList<string> Names { get; } = ["Low", "Medium", "High"];
 
     public static int Level { get; private set; } = 2;

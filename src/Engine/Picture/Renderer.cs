@@ -52,7 +52,8 @@ public abstract class Renderer : Component
     internal virtual bool HasStaticShadow => isStatic;
 
     /// <summary>
-    /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because only this detects whether the object has moved.
+    /// True if nothing has changed for a while. Read <see cref="WorldBounds"/> first, because a movement of the object is only detected when that property is
+    /// read.
     /// </summary>
     private protected bool IsAtRest => Clock.Time >= restTime;
 

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>The visibility of an object that may be between the camera and its target.</summary>
-/// <param name="Opacity">Opacity of the whole object, from 0 to 1.</param>
+/// <param name="Opacity">Between 0 and 1. Below 1 if the whole object has to fade out, so that the player can see what is behind it.</param>
 /// <param name="HasHole">Whether the object also has a hole around the line of sight.</param>
 public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 {
@@ -16,10 +16,10 @@ public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3 Center, float Radius, LayerMask Through)
 {
     private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole, because it would break them apart
-    private const float MinTargetDistance = 0.5f;           // metres; objects that are closer to the target are beside it, not in front of it
+    private const float MinTargetDistance = 0.5f;           // metres; an object this close to the target is beside it, and does not hide it
     // A collider counts as a stem if it is narrower than MaxStemWidth, in metres, and its height divided by its width is above MinStemSlenderness.
     private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
-    // Metres. All parts of an object on a stem fade together, including those that are up to this far above or below the line of sight.
+    // Metres. An object on a stem, such as the crown of a tree, fades together with the stem, even if it is up to this far above or below the line of sight.
     private const float StemVerticalMargin = 4;
 
     private static readonly List<MeshRenderer> renderers = [];
@@ -37,7 +37,7 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
         return new(opacity, bounds.Size is not { X: < MinHoleWidth, Z: < MinHoleWidth } && IntersectsSightline(bounds, Radius));
     }
 
-    /// <summary>Returns whether the player can see and touch what is behind a renderer at a world position.</summary>
+    /// <summary>Returns whether a renderer is transparent at a world position, so that the player can see and touch what is behind it.</summary>
     public bool IsCutAwayAt(Renderer renderer, Vector3 position) => Of(renderer, renderer.WorldBounds) is var visibility && (visibility.Opacity < 0.5f || visibility.HasHole && IsInHole(position));
 
     // ---- Objects with a hole ----
@@ -66,8 +66,8 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
     // ---- Objects on a stem ----
 
     /// <summary>
-    /// Returns the slender collider of the stem that an object belongs to, or null. Also searches the parents, because an object on a stem can have its own
-    /// collider.
+    /// Trees, lamps and poles have a stem with a slender collider. Returns the collider of the stem that an object belongs to, or null. Also searches the
+    /// parents, because an object on a stem, such as a lampshade, can have its own collider.
     /// </summary>
     private static Collider? FindStem(Collider collider)
     {
@@ -76,7 +76,10 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
         return null;
     }
 
-    /// <summary>Returns the opacity of a stem and everything on it. It is the same for all parts, and changes gradually while the target walks past.</summary>
+    /// <summary>
+    /// Returns the opacity of a stem, such as a tree trunk or a lamp post, and of everything on it. All parts have the same opacity, which changes gradually
+    /// while the target walks past.
+    /// </summary>
     private float StemOpacity(Collider stem)
     {
         Vector3 sightline = Center - Eye, center = stem.Bounds.Center;

@@ -19,7 +19,7 @@ public class Texture : Asset
     private static readonly List<WeakReference<Texture>> largeTextures = [];
 
     private Color32[]? pixels;
-    private Func<DecodedImage>? reload;                     // reads the image file again; null if there is none, or if the pixels may have been changed
+    private Func<DecodedImage>? reload;                     // reads the image file again; null without a file, or if the pixels may have been changed
     private BitArray? opaquePixels;
 
     static Texture() => Statics.Resetting += largeTextures.Clear;

@@ -12,7 +12,7 @@ public static class AudioOutput
     private static readonly List<IAudioFilter> foundFilters = [];
     private static readonly float[] discarded = new float[2 * Mixer.BlockFrames];
     private static Mixer mixer = new();
-    private static double pendingSeconds;                   // seconds of sound that the frame loop still has to pull
+    private static double pendingSeconds;                   // without an audio device: seconds of sound that the frame loop still has to mix
 
     static AudioOutput() => Statics.Resetting += Reset;
 

@@ -63,7 +63,7 @@ public sealed class AudioSource : Component
         set => TimeSamples = Clip is null ? 0 : (int)Math.Round(value * (double)Clip.Frequency);
     }
 
-    /// <summary>The position in the clip in samples.</summary>
+    /// <summary>The position in the clip in samples. If the clip is not playing, the next playback begins at this position.</summary>
     public int TimeSamples
     {
         get => Current?.Position ?? start;
@@ -200,7 +200,7 @@ public sealed class AudioSource : Component
         return playback is not null || oneShots.Count > 0;
     }
 
-    /// <summary>Stops the clip and all one-shots that play the given clip, because it is being unloaded.</summary>
+    /// <summary>Called when a clip is being unloaded. Stops this source if it is playing the clip, and all one-shots that play it.</summary>
     internal void StopClip(AudioClip unloaded)
     {
         if (ReferenceEquals(playback?.Clip, unloaded)) EndClip();

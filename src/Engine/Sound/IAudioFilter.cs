@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A component that modifies sound. On an object with audio sources, it modifies the sound of the first one. On the object of the <see cref="AudioListener"/>,
-/// it modifies all sounds, but only if this object has no audio source.
+/// A component that modifies sound. If its object has audio sources, it modifies the sound of the first of these sources. If its object has an
+/// <see cref="AudioListener"/>, but no audio source, it modifies all sounds.
 /// </summary>
 public interface IAudioFilter
 {

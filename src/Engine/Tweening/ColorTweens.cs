@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Tweens for colours and opacity.</summary>
+/// <summary>Tweens that change the colour of a material, or the opacity of a material, a sprite or a text.</summary>
 public static class ColorTweens
 {
     public static Tween ColorTo(this Material material, Color to, float seconds, string property = "_Color") =>

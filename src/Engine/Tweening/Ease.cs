@@ -25,7 +25,7 @@ public static class Easing
         // Some of the formulas below only come close to 0 at the start and to 1 at the end, so these two values are returned directly.
         if (time <= 0) return 0;
         if (time >= 1) return 1;
-        if (ease == Ease.OutQuad) return time * (2 - time); // shortcut for the default
+        if (ease == Ease.OutQuad) return time * (2 - time); // a faster formula for the default easing of tweens
         int family = ((int)ease - 1) / 3;
         return (((int)ease - 1) % 3) switch
         {

@@ -50,7 +50,8 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // The tween was created as a jump on the spot. If earlier tweens of a sequence have moved the object since then, it jumps back to the target position.
+        // True so far if the object was at the target position when the tween was created. But earlier tweens of a sequence may have moved the object away
+        // since then. In that case, it has to jump back to the target position.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 

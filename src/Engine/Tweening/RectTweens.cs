@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Tweens for the layout of the user interface.</summary>
+/// <summary>Tweens for the pivot of a rectangle and the position of a scroll view.</summary>
 public static class RectTweens
 {
     public static Tween PivotTo(this LayoutRect rect, Vector2 to, float seconds) =>

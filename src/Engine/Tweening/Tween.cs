@@ -135,7 +135,7 @@ public abstract class Tween : IWait
         Play();
     }
 
-    /// <summary>Returns to the start and pauses.</summary>
+    /// <summary>Undoes what the tween has changed, and pauses the tween at its start.</summary>
     public void Rewind()
     {
         if (!IsAlive) return;
@@ -145,7 +145,7 @@ public abstract class Tween : IWait
         IsPlaying = false;
     }
 
-    /// <summary>Restores the state before the tween started, so that it can be played again.</summary>
+    /// <summary>Undoes what the tween has changed, so that it can be played again from the start.</summary>
     internal void ResetToStart()
     {
         if (!hasStarted || !IsAlive || HasLostTarget) return;

@@ -23,7 +23,9 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 /// same time: two quarter turns that overlap add up to a half turn.
 /// </summary>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
-/// <param name="addChange">Adds the change between two progress values: the one that was applied last, and the new one.</param>
+/// <param name="addChange">
+/// Receives the progress that was applied last, and the new progress, both from 0 to 1. Applies the part of the whole change that is between them.
+/// </param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
     private Vector4 from;
@@ -79,8 +81,8 @@ internal sealed class VisualOffsetTween : Tween
     }
 
     /// <summary>
-    /// Returns the peaks of a punch, which get smaller. They are alternately in the direction of <paramref name="amount"/> and in the opposite direction. The
-    /// elasticity (0 to 1) scales the opposite peaks.
+    /// Returns the turning points of a punch, which swings back and forth. The swings get smaller towards the end. The first one is in the direction of
+    /// <paramref name="amount"/>, the next one in the opposite direction, and so on. The elasticity (0 to 1) scales the swings in the opposite direction.
     /// </summary>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {

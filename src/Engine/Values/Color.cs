@@ -40,7 +40,9 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
     public override string ToString() => $"RGBA({R:F3}, {G:F3}, {B:F3}, {A:F3})";
 }
 
-/// <summary>A colour with one byte per component.</summary>
+/// <summary>
+/// A colour with one byte per component. Used for the pixels of textures and the vertices of meshes, because it needs less memory than a <see cref="Color"/>.
+/// </summary>
 public readonly record struct Color32(byte R, byte G, byte B, byte A)
 {
     public static implicit operator Color(Color32 c) => new(c.R / 255f, c.G / 255f, c.B / 255f, c.A / 255f);

@@ -20,7 +20,7 @@ public record struct Rect(float X, float Y, float Width, float Height)
     public readonly bool Overlaps(Rect other) => other.XMax > X && other.X < XMax && other.YMax > Y && other.Y < YMax;
 }
 
-/// <summary>An axis-aligned box, given by its centre and its size.</summary>
+/// <summary>An axis-aligned box. The size is the full length of its edges, not half of it.</summary>
 public record struct Box(Vector3 Center, Vector3 Size)
 {
     public readonly Vector3 Extents => Size / 2;

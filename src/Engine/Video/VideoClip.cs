@@ -48,7 +48,7 @@ public sealed class VideoClip : Asset
         return size;
     }
 
-    /// <summary>Reads a whole sound track.</summary>
+    /// <summary>Reads a whole sound track into memory. Can be called on any thread.</summary>
     internal AudioClip ReadSound(VideoTrack track)
     {
         using var file = open();

@@ -94,7 +94,9 @@ public sealed class VideoPlayer : Component
 
     [Authored] public VideoRenderMode Mode { get; set; } = VideoRenderMode.MaterialOverride;
     [Authored] public VideoAspect Aspect { get; set; } = VideoAspect.FitInside;
-    /// <summary>The camera that shows the video if <see cref="Mode"/> is one of the two camera planes.</summary>
+    /// <summary>
+    /// The camera that shows the video if the mode is <see cref="VideoRenderMode.CameraFarPlane"/> or <see cref="VideoRenderMode.CameraNearPlane"/>.
+    /// </summary>
     [Authored] public Camera? Camera { get; set; }
     [Authored] public float CameraAlpha { get; set; } = 1;
     [Authored] public RenderTexture? Target { get; set; }
@@ -128,7 +130,7 @@ public sealed class VideoPlayer : Component
         SelectTrack(track, hasNewTarget);
     }
 
-    /// <summary>Selects a track, and sets the volume for direct output.</summary>
+    /// <summary>Selects a track and sets its volume. The volume has no effect on a track that is played through an audio source.</summary>
     public void TrackVolume(int track, float volume)
     {
         sound.Volume = Math.Clamp(volume, 0, 1);

@@ -14,7 +14,7 @@ internal sealed class VideoSound
 
     /// <summary>Also true while the audio source is paused, so that the picture waits for the sound.</summary>
     public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
-    /// <summary>The current position of the sound in the video, in seconds.</summary>
+    /// <summary>How far the sound has been played, in seconds from the start of the video.</summary>
     public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;
 
     public void Open(AudioClip? sound)

@@ -6,7 +6,8 @@ public sealed class CameraBrain : Component
     private static readonly List<CameraBrain> all = [];
 
     private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
-    private View shown, blendOffset;                        // shown: current view; blendOffset: its difference from outgoing's view when the blend began
+    // shown: the current view. blendOffset: how much the current view differed from the view of the outgoing camera when the blend began.
+    private View shown, blendOffset;
     private bool hasShown;
     private View blendStart;                                // the view that the blend starts from; moves with the outgoing camera until that is destroyed
 

@@ -117,7 +117,7 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
             }
         }
 
-        /// <summary>Adds the sprites of a track to the list, and returns the track with the new indices.</summary>
+        /// <summary>Adds the sprites of a track to the list of this channel. Returns a copy of the track whose values are indices in this list.</summary>
         public ClipTrack AddSprites(ClipTrack track)
         {
             int first = sprites.Count;

@@ -23,7 +23,7 @@ internal sealed class PlayedState(Animator animator)
     public bool IsEntered { get; set; }
     /// <summary>True if the state was entered in this evaluation.</summary>
     public bool IsNew { get; set; }
-    /// <summary>Makes the next evaluation show exactly the requested time, without advancing.</summary>
+    /// <summary>True for a state that code has just started at a certain time. The next evaluation then shows exactly this time.</summary>
     public bool IsHeld { get; set; }
 
     public StateInfo Info

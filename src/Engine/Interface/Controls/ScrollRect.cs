@@ -162,7 +162,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// If a movement by <paramref name="step"/> would take the content beyond its end, returns the offset from there back to the end. Otherwise returns zero.
+    /// Returns the offset that moves the content back to its end if a movement by <paramref name="step"/> takes it too far. Returns zero if it does not.
     /// </summary>
     private Vector2 Overshoot(Vector2 step)
     {

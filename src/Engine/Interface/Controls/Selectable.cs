@@ -61,7 +61,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     static Selectable() => Statics.Resetting += all.Clear;
 
-    /// <summary>All enabled controls in all scenes.</summary>
+    /// <summary>Contains a control only while it is enabled.</summary>
     public static IReadOnlyList<Selectable> All => all;
 
     // ---- Settings ----

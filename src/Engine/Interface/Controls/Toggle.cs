@@ -5,7 +5,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 {
     private bool value;
 
-    /// <summary>Visible while the toggle is on.</summary>
+    /// <summary>A graphic that is only visible while the toggle is on, such as a tick.</summary>
     [Authored] public virtual Graphic? Mark { get; set; }
     [Authored] public virtual float MarkFadeDuration { get; set; } = 0.1f;
     [Authored] public virtual Listeners<bool> Changed { get; set; } = new();
@@ -87,8 +87,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. As long as it is on, any toggle that joins the group later is switched off. So a toggle that code switches on
-    /// early stays on, even if another one is on in the content.
+    /// The toggle that was switched on last. It stays on when other toggles join the group: these are switched off. For example, code may switch on a toggle
+    /// before the group is complete, while a content file says that another toggle is on.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The data that an event passes to its handlers.</summary>
+/// <summary>The data that an event passes to its handlers. Events that have more data, such as those of a pointer, use a derived class.</summary>
 public class EventData(EventSystem? system = null)
 {
     public EventSystem? System { get; } = system;
@@ -34,7 +34,7 @@ public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 
 public enum PointerButton { Left, Right, Middle }
 
-/// <summary>An object that was hit by a raycast from a pointer.</summary>
+/// <summary>An object that was hit by a raycast from a pointer. If nothing was hit, <see cref="IsValid"/> is false.</summary>
 public record struct RayResult(
     SceneObject? Object, Raycaster? Raycaster, float Distance, float Index, int Depth, int SortingGroupId, int SortingGroupOrder,
     int SortingLayer, int SortingOrder, Vector3 WorldPosition, Vector3 WorldNormal, Vector2 ScreenPosition, int DisplayIndex)

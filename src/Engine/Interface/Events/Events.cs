@@ -27,7 +27,7 @@ public interface IUpdateSelectedHandler { void OnUpdateSelected(EventData e); }
 public interface ISubmitHandler { void OnSubmit(EventData e); }
 public interface ICancelHandler { void OnCancel(EventData e); }
 
-/// <summary>Sends events to the components of an object.</summary>
+/// <summary>Sends UI events to the components of an object, and finds the objects that handle them.</summary>
 public static class Events
 {
     private static readonly Stack<List<Component>> listPool = new();

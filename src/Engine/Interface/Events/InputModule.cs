@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
 /// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. At the end of a drag, Drop and EndDrag are sent. If the pressed object
-/// handles the drag itself, it then receives PointerUp and PointerClick. If a parent handles the drag, the pressed object receives PointerUp as soon as the
-/// drag begins, and no PointerClick.
+/// itself handled the drag, PointerUp and PointerClick follow. If a parent handles the drag, the pressed object receives PointerUp when the drag begins, and no
+/// PointerClick.
 /// </remarks>
 public class InputModule : Component
 {

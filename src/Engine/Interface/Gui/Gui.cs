@@ -35,9 +35,9 @@ public static class Gui
     public static event Action? Drawing;
 
     public static GuiSkin Skin { get; set; } = new();
-    /// <summary>Tints everything that is drawn after this is set. Reset to white at the start of each handler.</summary>
+    /// <summary>Tints everything that is drawn after this is set. Reset to white before each handler of <see cref="Drawing"/> is called.</summary>
     public static Color Color { get; set; } = Color.White;
-    /// <summary>Moves and scales everything that is drawn after this is set. Reset at the start of each handler.</summary>
+    /// <summary>Moves and scales everything that is drawn after this is set. Reset before each handler of <see cref="Drawing"/> is called.</summary>
     public static Matrix4x4 Matrix { get; set; } = Matrix4x4.Identity;
     public static Vector2 PointerPosition => pointer;
 
@@ -113,7 +113,7 @@ public static class Gui
         else areas.Peek().Group.NextRect();
     }
 
-    /// <summary>The rectangle of the element that was drawn last.</summary>
+    /// <summary>The rectangle of the last element that was drawn in the current row or column.</summary>
     public static Rect LastRect => areas.Peek().Group.LastRect;
 
     public static void BeginHorizontal(GuiStyle? style = null, GuiSize size = default) => Begin(false, style, size);

@@ -40,7 +40,7 @@ public sealed class GuiStyle
     }
 }
 
-/// <summary>The default styles of all elements.</summary>
+/// <summary>The styles of all elements for which code does not specify a style.</summary>
 public sealed class GuiSkin
 {
     private static readonly Color darkBackground = new(0.16f, 0.14f, 0.2f, 0.82f);

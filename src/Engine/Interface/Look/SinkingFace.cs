@@ -15,7 +15,9 @@ public class SinkingFace : Component
     private float depth;
 
     [Authored] public virtual LayoutRect? Face { get; set; }
-    /// <summary>The image that stays in place when the face sinks. If null, the image on the same object is used.</summary>
+    /// <summary>
+    /// The image around the <see cref="Face"/>. It stays in place while a pressed control sinks. If null, the image on the same object is used.
+    /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";
     [Authored] public virtual float Depth { get; set; } = 5;

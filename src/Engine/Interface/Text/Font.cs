@@ -23,7 +23,6 @@ public sealed class Font : Asset
 
     private static Font? defaultFont;
 
-    /// <summary>The game's font, or a system font if the game's font is missing.</summary>
     public static Font Default => defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 
     /// <summary>The texture with the glyphs of all fonts.</summary>

@@ -8,7 +8,7 @@ namespace Engine;
 /// <param name="At">Index of the glyph's character in the text without tags.</param>
 internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
 
-/// <summary>A single line of a wrapped text.</summary>
+/// <summary>One line of a wrapped text. <paramref name="EndGlyph"/> is the index of the first glyph after the line.</summary>
 /// <param name="Width">In em, without the spaces at the end.</param>
 internal readonly record struct TextLine(int FirstGlyph, int EndGlyph, int FirstCharacter, float Width);
 
@@ -207,7 +207,7 @@ internal sealed class ShapedText
         return glyph;
     }
 
-    /// <summary>Returns the bounding box of the visible part of a line in em, relative to its left end and baseline.</summary>
+    /// <summary>Returns the bounding box of the visible part of a line. The coordinates are in em, and begin at the left end of the baseline.</summary>
     public Rect InkOf(TextLine line)
     {
         Vector2 min = new(float.MaxValue), max = new(float.MinValue);

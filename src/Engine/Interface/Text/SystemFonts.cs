@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>Finds fonts of the operating system for characters that the game's font lacks.</summary>
 internal static class SystemFonts
 {
-    private const int MaxWeightDifference = 100;             // a font is thickened if its weight is lower than that of the surrounding text by more than this
+    private const int MaxWeightDifference = 100;             // a font that is lighter than the surrounding text by more than this weight is thickened
 
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
@@ -48,8 +48,8 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Thicken a font that is visibly lighter than the text beside it. This is common: few fonts have a face heavier than bold, and some systems have no
-        // bold ones.
+        // Thicken a font that is visibly lighter than the text beside it. This is often necessary: few fonts have a version that is heavier than bold, and some
+        // systems have no bold fonts at all.
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";

@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>Shows a text in its rectangle.</summary>
+/// <summary>Shows a text in its rectangle. If <see cref="RichText"/> is true, the text can contain tags.</summary>
 public class Text : Graphic
 {
     private readonly FontData data = new();
     private readonly TextLayout layout = new();
-    private Vector2 measuredSize = new(float.NaN);          // X: width in a single line; Y: height at widthForHeight; NaN if unknown
+    private Vector2 measuredSize = new(float.NaN);          // X: width in a single line. Y: height when wrapped at widthForHeight. NaN if not measured yet
     private float widthForHeight;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";

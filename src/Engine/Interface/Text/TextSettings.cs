@@ -54,7 +54,9 @@ public record struct TextSettings()
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;
-    /// <summary>If true, the text is aligned in a rectangle of its own size. If false, the rectangle has the size <see cref="Extents"/>.</summary>
+    /// <summary>
+    /// If true, the text is aligned in a rectangle that is just as large as the text. If false, the rectangle has the size <see cref="Extents"/>.
+    /// </summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;
     public VerticalOverflow VerticalOverflow;

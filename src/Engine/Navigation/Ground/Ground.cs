@@ -84,11 +84,12 @@ internal sealed class Ground
         (Polygons, Sides, polygonOf) = ConvexMerger.Join(points, triangles);
     }
 
-    /// <summary>Returns the index of a point if a path may turn there, or else -1.</summary>
+    /// <summary>Returns <paramref name="point"/> itself if a path may turn at this point, or else -1.</summary>
     public int PathCornerAt(int point) => isPathCorner[point] ? point : -1;
 
     /// <summary>
-    /// Finds the points where paths may turn: corners around which the ground spans more than 180 degrees, and corners of areas, which may be forbidden.
+    /// Returns for each point whether a path may turn there. This is true if the ground around the point spans more than 180 degrees. It is also true on the
+    /// border of an area, because a walker may have to go around this area.
     /// </summary>
     private bool[] FindPathCorners()
     {
@@ -138,7 +139,7 @@ internal sealed class Ground
 
     public bool Allows(int triangle, int areas) => triangle >= 0 && (areas >> triangles[triangle].Area & 1) != 0;
 
-    /// <summary>Returns the triangle nearest to a point, or -1 if there is none within the distance.</summary>
+    /// <summary>Returns the triangle nearest to a point, or -1 if there is none within the distance <paramref name="within"/>.</summary>
     public int Nearest(Vector2 point, float within, int areas, out Vector2 at) => Search(point, within, areas, edgesOnly: false, out at);
 
     /// <summary>Finds the nearest point where the ground ends or a forbidden area begins.</summary>

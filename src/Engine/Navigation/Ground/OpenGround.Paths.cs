@@ -10,8 +10,9 @@ internal sealed partial class OpenGround
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A node of the search. It represents all paths that have the same last corner and continue through the same part of a portal, because these paths only
-    /// differ after their next turn. The first node from which the goal is visible gives the shortest path.
+    /// A step of the path search. It stands for all paths that have turned last at the same corner, and lead straight from there through the same part of a
+    /// portal to the next piece of ground. One node is enough for them, because they only differ after their next turn. The first node from which the goal is
+    /// visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
@@ -19,19 +20,19 @@ internal sealed partial class OpenGround
         public bool TurnsRight;
         public PortalEnd Left, Right;
         public double PathLength;                           // length from the start to the last corner
-        public int From, Into, Portal, Previous;            // indices: From and Into are the pieces before and behind the portal, Previous is a node
+        public int From, Into, Portal, Previous;            // indices; the path leaves the piece of ground From and enters the piece Into, Previous is a node
     }
 
     /// <summary>
-    /// The results of a search for one portal. Search is the number of this search. Every point of the portal can be reached by a path that is not longer than
-    /// MaxLength. LastCorner, TurnsRight and PathLength belong to the last path that was found through the portal.
+    /// What a search has found out about one portal. Search is the number of this search. Every point of the portal can be reached by a path that is not longer
+    /// than MaxLength. LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.
     /// </summary>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
     private double[] shortestLength = [];                   // length of the shortest path to each corner, in the last search that reached the corner
-    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // number of the last search that reached each corner or piece
+    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // searchNumber of the last search that reached each corner or piece of ground
     private PortalRecord[] portalRecords = [];
     private int searchNumber;
 
@@ -71,8 +72,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Searches for a path. If the start is close to a corner of its piece, the search may miss the portals at this corner. So if no path is found, the search
-    /// is repeated from a point further inside the piece.
+    /// Searches for a path. A start close to a corner of its piece of ground may be too close to the portals that end at this corner, so that the search misses
+    /// them. So if no path is found, the search is repeated from a point farther inside the piece.
     /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
@@ -85,7 +86,7 @@ internal sealed partial class OpenGround
         return true;
     }
 
-    /// <param name="nearest">The reachable piece that is nearest to the goal.</param>
+    /// <param name="nearest">The reachable piece of ground that is nearest to the goal.</param>
     private bool Search(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         searchNumber++;
@@ -124,19 +125,20 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Adds nodes for the portals through which a path can leave the piece. The path leads straight to portals that are visible from its last corner. To reach
-    /// the others, it has to turn once more.
+    /// Continues a path through all portals of the piece of ground that it has entered. The path leads straight to portals that are visible from its last
+    /// corner. To reach the others, it has to turn once more.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The path can continue from its last corner in all directions between rightEdge and leftEdge; zero means no limit. After a right turn at this corner,
-        // the path does not continue to the left of its old direction, and vice versa.
+        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. If it turns right at this corner,
+        // it does not continue to the left of the direction in which it has arrived. If it turns left, it does not continue to the right of that direction.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            if (startSearch[node.Into] == searchNumber) return;     // this piece was already expanded through another portal at the start
+            // The path starts where several portals meet, and this piece of ground was already entered through another one.
+            if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
         else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
@@ -178,7 +180,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns whether the path has already passed a piece since its last corner. On open ground, the search could otherwise circle around a corner forever.
+    /// Returns whether the path has already crossed a piece of ground since its last turn. Without this check, the search could circle forever around a corner
+    /// that has open ground on all sides.
     /// </summary>
     private bool HasCircled(int index, int piece)
     {
@@ -189,8 +192,9 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Only one side of <paramref name="edge"/>, a line that begins at <paramref name="from"/>, is visible. Returns where this line crosses a portal, from 0
-    /// (the portal's right end) to 1 (its left end). Points exactly on the line count as visible. A portal that is seen from behind counts as invisible.
+    /// Returns where the visible part of a portal begins or ends, from 0 (the portal's right end) to 1 (its left end). The view is limited by a line from
+    /// <paramref name="from"/> in the direction <paramref name="edge"/>: only points on one side of it are visible. Points exactly on the line count as
+    /// visible. A portal that is seen from behind counts as invisible.
     /// </summary>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
@@ -217,7 +221,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skips the node if an earlier path is shorter than this one for every point of the portal.
+        // Skip the node if an earlier path through this portal is shorter than the path of this node, whatever point of the portal they lead to.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
@@ -236,7 +240,8 @@ internal sealed partial class OpenGround
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        if (side > 0) goal -= along.Left * (2 * side);      // goal before the portal: going through and back is as long as going to its mirror image
+        // If the goal is not behind the portal, a path through the portal and back is as long as a path to the goal's mirror image behind it.
+        if (side > 0) goal -= along.Left * (2 * side);
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
         if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);

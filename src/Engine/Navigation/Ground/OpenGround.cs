@@ -10,8 +10,8 @@ namespace Engine;
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// Sides with this line number or a higher one are cuts along an obstacle. Lower numbers are sides of the original polygon. Each corner stores the line
-    /// number of the side that begins there.
+    /// Each corner stores the number of the side that begins there, in <see cref="Corner.Line"/>. From this number on, the side is a cut along an obstacle.
+    /// Lower numbers are sides of the original polygon.
     /// </summary>
     public const int FirstCut = 32;
 
@@ -24,14 +24,14 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         public int Area, FirstPortal;
     }
 
-    /// <summary>One end of a portal. PathCorner is an index if paths may turn there, or else -1.</summary>
+    /// <summary>One end of a portal between two pieces of ground. If paths may turn there, PathCorner is the index of this corner, or else -1.</summary>
     private readonly record struct PortalEnd(DoubleVector2 At, int PathCorner);
 
     private struct Portal
     {
         public int To, Next;
         public PortalEnd Left, Right;                       // left and right when walking through the portal
-        public DoubleVector2 RightToLeft;                   // direction from the right end to the left one
+        public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
     }
 
     private readonly record struct Corner(DoubleVector2 At, int Line, int PathCorner);
@@ -108,8 +108,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// Cuts an obstacle out of a piece. For each side of the obstacle, the part of the piece beyond this side becomes a new piece. What remains is covered by
-    /// the obstacle and removed.
+    /// Cuts an obstacle out of a piece of ground. The part of the piece beyond each side of the obstacle becomes a new piece. What remains is covered by the
+    /// obstacle, and is removed.
     /// </summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
@@ -173,7 +173,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         shape.Clear();
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
-        // A corner that is almost on the line counts as on the line, so that it is not replaced by a new one.
+        // Returns the distance from the line of the cut. A tiny distance counts as zero. Otherwise a corner that is almost on this line would be replaced by a
+        // new corner at nearly the same position.
         double Distance(DoubleVector2 at) => DoubleVector2.Cross(direction, at - from) is var distance && Math.Abs(distance) > Epsilon ? distance : 0;
     }
 
@@ -205,7 +206,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             {
                 if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
                 DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
-                // The two sides run in opposite directions. The portal is where they overlap.
+                // The sides of the two pieces of ground run in opposite directions, because both have counter-clockwise corners. The portal is where they
+                // overlap.
                 var direction = b - a;
                 double length = direction.Length;
                 if (length < MinPortalWidth) continue;
@@ -263,7 +265,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     // ---- Nearest points ----
 
-    /// <summary>Returns the free piece nearest to a point, or -1 if there is no ground within the distance.</summary>
+    /// <summary>Returns the free piece of ground nearest to a point, or -1 if there is no ground within the distance <paramref name="within"/>.</summary>
     /// <param name="isCovered">True if there is ground at the point, but an obstacle stands on it.</param>
     private int Find(Vector2 point, float within, int areas, out DoubleVector2 at, out bool isCovered)
     {
@@ -282,7 +284,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     /// <summary>
     /// Finds the piece nearest to a point by checking all of them. Only necessary for points under obstacles and goals that cannot be reached.
     /// </summary>
-    /// <param name="island">Searches only the pieces of this island; -1 searches all.</param>
+    /// <param name="island">Searches only this group of connected pieces of ground. -1 for all pieces.</param>
     private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)
     {
         int found = -1;

@@ -113,7 +113,7 @@ internal abstract class ContactTracker<T> where T : Component
     {
         for (int i = contacts.Count - 1; i >= 0; i--)
         {
-            if (i >= contacts.Count) continue;              // an event handler has ended further contacts
+            if (i >= contacts.Count) continue;              // the list has become shorter, because an event handler has ended other contacts
             var contact = contacts[i];
             if (!ReferenceEquals(contact.A, collider) && !ReferenceEquals(contact.B, collider)) continue;
             var other = ReferenceEquals(contact.A, collider) ? contact.B : contact.A;

@@ -73,7 +73,8 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     {
         var from = ray.Origin - center;
         float towards = -Vector3.Dot(from, ray.Direction);
-        var nearest = from + ray.Direction * towards;       // the usual formula subtracts two large squares if the ray starts far away, which is less precise
+        // The usual formula for a sphere subtracts two large squares if the ray starts far away. Using the nearest point is more precise.
+        var nearest = from + ray.Direction * towards;
         float inside = radius * radius - nearest.LengthSquared();
         distance = inside < 0 ? -1 : towards - MathF.Sqrt(inside);
         return distance >= 0 && inside >= 0;
@@ -102,7 +103,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
                 if (enter >= 0 && at >= 0 && at <= length) distance = enter;
             }
         }
-        // A ray that starts inside the capsule must not hit the sphere at its other end.
+        // A ray that starts inside the capsule does not hit it. Without this check, the ray could hit one of the two spheres at the ends of the capsule.
         if (IsWithin(ray.Origin, a, b, radius)) return false;
         if (IntersectsSphere(ray, a, radius, out float first)) distance = Math.Min(distance, first);
         if (IntersectsSphere(ray, b, radius, out float second)) distance = Math.Min(distance, second);

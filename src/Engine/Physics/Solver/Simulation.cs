@@ -56,7 +56,8 @@ internal static class Simulation
     }
 
     /// <param name="isStep">
-    /// True directly before a step. The solver then keeps the old positions of bodies that code has moved, because the step moves these bodies itself.
+    /// True directly before a step. Bodies that only code can move then stay at their old positions in the solver, because the step itself moves them to their
+    /// new positions.
     /// </param>
     public static void Sync(bool isStep = false)
     {
@@ -187,8 +188,8 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Surfaces register their contacts themselves, so the solver doesn't have to find them. This isn't necessary for a body that is asleep on a static
-            // surface, because the solver keeps the contacts of such a body.
+            // Surfaces register their contacts themselves, so this method returns false for them. A body that is asleep on a static surface needs no new
+            // contacts, because the solver keeps the old ones.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }

@@ -11,8 +11,8 @@ namespace Engine;
 /// </summary>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    // A contact counts as flat if the dot product of its direction and the triangle's normal is below MaxFlatDot. Tolerance is the distance in metres by which
-    // bodies may sink into the ground or float above it.
+    // If the dot product of a contact's direction and the triangle's normal is below MaxFlatDot, the body is on the face of the triangle, and not beside its
+    // edge. Tolerance is the distance in metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
     private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle has come from below, and passes through
 
@@ -89,7 +89,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         foreach (int i in found)
         {
             var triangle = At(i);
-            // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, these are all but the first one.
+            // Skip triangles that can't be hit earlier than the nearest hit so far. On level ground, only the first triangle has to be checked exactly.
             if (triangle.DistanceToBounds(box, direction) > distance - ConvexShape.MinThickness) continue;
             if (NarrowPhase.Sweep(other, triangle, rotation, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float pathLength) && pathLength < distance)
                 (distance, point, normal) = (pathLength, at, -(Vector3)towards);
@@ -126,9 +126,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point. The only exception is a point below the surface that is not directly below this triangle, because the
-                // triangle may belong to a single paving stone. But a ball is always supported at its lowest point. Otherwise it would roll aside when it
-                // lands.
+                // Support the object at its lowest point, unless this point is below the surface, but not directly below this triangle: the triangle may belong
+                // to a single paving stone. A ball is always supported at its lowest point, because it would otherwise roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

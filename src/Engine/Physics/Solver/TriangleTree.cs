@@ -10,7 +10,7 @@ internal sealed class TriangleTree
     private struct Node
     {
         public Vector3 Min, Max;
-        public int First, Count;                            // range of triangles; with more than LeafSize, the node has two children, at Left and Left + 1
+        public int First, Count;                            // range of triangles; a node with more than LeafSize of them has children at Left and Left + 1
         public int Left;
     }
 

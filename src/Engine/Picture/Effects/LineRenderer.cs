@@ -105,7 +105,7 @@ public sealed class TrailRenderer : LineRenderer
 
     /// <summary>Seconds until a point disappears.</summary>
     [Authored] public float Lifetime { get; set; } = 1;
-    /// <summary>Distance between two points, in metres.</summary>
+    /// <summary>The trail gets a new point whenever the object has moved this far, in metres.</summary>
     [Authored] public float Spacing { get; set; } = 0.1f;
     [Authored] public bool IsEmitting { get; set; } = true;
 
@@ -128,7 +128,7 @@ public sealed class TrailRenderer : LineRenderer
         while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
         path.RemoveRange(0, expiredCount);
         if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
-        // While the object is between two stored points, the line ends at its current position.
+        // The trail ends at the current position of the object, even if the object has not moved far enough for a new stored point.
         bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;
         PointCount = path.Count + (hasMoved ? 1 : 0);
         for (int i = 0; i < path.Count; i++) SetPoint(i, path[i].Point);

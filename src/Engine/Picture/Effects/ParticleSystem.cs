@@ -41,7 +41,7 @@ public sealed class ParticleSystem : Renderer
         seed = (uint)Id * 2654435761;
     }
 
-    /// <summary>Memory that one particle needs, in bytes.</summary>
+    /// <summary>In bytes per particle.</summary>
     public static int RecordSize => Unsafe.SizeOf<Particle>();
 
     // ---- Emission ----
@@ -103,8 +103,8 @@ public sealed class ParticleSystem : Renderer
     public bool IsAlive => isEmitting || Count > 0;
 
     /// <summary>
-    /// Starts the effect, or resumes it after a pause. An effect that doesn't loop can be started again while it is running, for example by each tap. Its
-    /// existing particles then stay. Calling this method in every frame only starts the effect once.
+    /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, for example after an earlier tap, it starts again, and
+    /// its existing particles stay. But if this method is called in every frame, only the first of these calls starts the effect.
     /// </summary>
     public void Play(bool withChildren = true)
     {
