@@ -13,7 +13,7 @@ public sealed class CloudConfiguration : FilterableConfiguration
     public bool DistributeNewIDs { get; private set; }
     /// <summary>Seconds between two uploads of changes.</summary>
     public float BatchTime { get; private set; } = 30;
-    /// <summary>Number of changed values that are uploaded without waiting for <see cref="BatchTime"/>.</summary>
+    /// <summary>As soon as this many values have changed, they are uploaded without waiting for <see cref="BatchTime"/>.</summary>
     public int BatchLimit { get; private set; } = 5;
     public string TargetUrl { get; private set; } = DefaultUrl;
     /// <summary>Address of the service's test environment. For reference only: to connect to it, set <see cref="TargetUrl"/> to this address.</summary>

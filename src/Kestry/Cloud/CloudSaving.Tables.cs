@@ -36,8 +36,9 @@ public sealed partial class CloudSaving
                 if (!IsSaved(key)) continue;
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // The save data does not show whether the service has this value: the key is new, or an earlier version of the app has downloaded the
-                    // value. Repeat the initial download, because the service may have a newer value, or none.
+                    // It is unknown whether the service has this value: the key is new, or an earlier version of the app has downloaded the value without
+                    // recording this. Repeat the initial download. It saves the value of the service, which may be newer. If the service has none, it uploads
+                    // the local value.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
@@ -51,7 +52,7 @@ public sealed partial class CloudSaving
     {
         var saved = Preferences.Get(key.KeyName);
         if (saved is string && key.Type != KeyValue.String || saved is float && key.Type == KeyValue.Int) return null;
-        // Read the value with two different defaults. If the results differ, no value of this type is saved.
+        // If no value of this type is saved, loading returns the default. To detect this, load the value with two different defaults, and compare the results.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
         // An encrypted text is converted to a number when it is loaded. Reject it if this changes the text, such as "0815" to 815.
@@ -124,7 +125,9 @@ public sealed partial class CloudSaving
 
     // ---- Wildcard keys ----
 
-    /// <summary>Declares a key that matches a wildcard, and saves its name for the next launch. Null if no wildcard matches.</summary>
+    /// <summary>
+    /// If a wildcard of the table matches the key name, adds the key to the table, and saves the key name for the next launch. Otherwise returns null.
+    /// </summary>
     private static KeyValue? DeclareMatching(TableKey table, string keyName)
     {
         if (table.GetWildcardKeyValue(keyName) is not { } pattern) return null;

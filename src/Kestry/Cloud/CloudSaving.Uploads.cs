@@ -41,8 +41,8 @@ public sealed partial class CloudSaving
     }
 
     /// <summary>
-    /// Called for a saved key that is not in <see cref="CloudKeys"/>. If a similar key is listed there, but has no saved value, one of the two names is
-    /// probably misspelt. Logs a warning in this case, because the value is not synchronized.
+    /// Called when a key is saved that <see cref="CloudKeys"/> does not contain. The values of such keys are not synchronized. Logs a warning if
+    /// <see cref="CloudKeys"/> contains a similar key that has no saved value, because one of the two keys is probably misspelt.
     /// </summary>
     private void WarnIfMisspelt(string key)
     {
@@ -148,7 +148,7 @@ public sealed partial class CloudSaving
         SendIfBatchIsFull();
     }
 
-    /// <summary>Puts all values that were not stored into the queue again. After a server error (5xx), this only happens at the next launch.</summary>
+    /// <summary>Queues all values of the failed upload again. After a server error (5xx), they are only queued at the next launch.</summary>
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
@@ -162,7 +162,7 @@ public sealed partial class CloudSaving
 
     /// <summary>Uploads this device's data instead of downloading the data of the service.</summary>
     /// <param name="sendExistingLocalData">If true, only uploads keys that have a local value.</param>
-    /// <param name="sendExistingRemoteData">If true, only uploads keys that the service has, too. Not used by this app.</param>
+    /// <param name="sendExistingRemoteData">If true, only uploads keys for which the service already has a value. Not used by this app.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");

@@ -15,7 +15,7 @@ public sealed class KeyValue
     public const string Int = "INT", Float = "FLOAT", String = "STRING", Unknown = "UNKNOWN";
 
     [Authored] public string KeyName { get; set; } = "";
-    /// <summary>"INT", "FLOAT" or "STRING". Content may also use lower case, and the service may send "UNKNOWN".</summary>
+    /// <summary>"INT", "FLOAT" or "STRING". Content files may contain these names in lower case. The account service may also send "UNKNOWN".</summary>
     [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
@@ -54,7 +54,7 @@ public sealed class KeyValue
     public override string ToString() => $"{KeyName} ({Type}{(IsEncrypted ? ", encrypted" : "")})";
 }
 
-/// <summary>A table of the account service.</summary>
+/// <summary>Keys of one table of the account service: all keys to synchronize, or those in a single upload or download.</summary>
 [Known]
 public sealed class TableKey
 {

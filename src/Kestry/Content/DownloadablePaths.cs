@@ -54,7 +54,7 @@ public sealed class StructureConfiguration : BaseConfiguration
     }
 }
 
-/// <summary>Finds the paths of downloadable files.</summary>
+/// <summary>Finds the path of a downloadable file by the name of the file, such as "Hats.Summer.Straw".</summary>
 public static class FileManager
 {
     private const string LogTag = "AssetManager_DLC";

@@ -26,7 +26,7 @@ public static class SyncAddressables
             handle.Release();
             throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}");
         }
-        held?.Release();                                    // an earlier call has loaded the asset as another type
+        held?.Release();                                    // an earlier call has loaded this asset as another type, so replace its handle
         s_handles[key] = handle;
         return loaded;
     }

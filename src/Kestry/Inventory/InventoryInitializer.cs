@@ -39,7 +39,7 @@ public sealed class InventoryInitializer : ModuleInitializer
         return definitions.Values;
     }
 
-    /// <summary>Returns null and logs a warning if the object cannot be created, so that the others can still be used.</summary>
+    /// <summary>Returns null and logs a warning if the object can't be created, so that one faulty class does not prevent the use of all others.</summary>
     private static T? Create<T>(Type type) where T : class
     {
         try

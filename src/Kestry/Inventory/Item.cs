@@ -3,7 +3,7 @@ using Newtonsoft.Json;
 
 namespace Kestry.Inventory;
 
-/// <summary>An item that the player can own.</summary>
+/// <summary>An item that the player can own. Several units of the same item are usually a single object with a <see cref="Quantity"/>.</summary>
 [Known]
 public interface IItem
 {
@@ -21,7 +21,7 @@ public interface IItem
     void Write(ISerializer serializer, Stream stream);
 }
 
-/// <summary>The saved data of an item.</summary>
+/// <summary>The part of an item that is saved. Items with additional data use a derived class.</summary>
 [Known]
 public class ItemData
 {

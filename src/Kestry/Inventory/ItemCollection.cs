@@ -16,7 +16,7 @@ public sealed class ItemCollection : ICollection<IItem>
 
     public event Action<ItemCollection, IItem>? ItemAdded;
     public event Action<ItemCollection, IItem>? ItemRemoved;
-    /// <summary>Raised when the quantity of an item has changed.</summary>
+    /// <summary>Raised when the quantity of an item has changed, even if it is 0 now.</summary>
     public event Action<ItemCollection, IItem>? ItemUpdated;
 
     public ItemCollection(string id)
@@ -81,7 +81,7 @@ public sealed class ItemCollection : ICollection<IItem>
         UnknownItems.Clear();
     }
 
-    /// <summary>Removes all items with this ID.</summary>
+    /// <summary>Removes all items with this ID, and raises <see cref="ItemRemoved"/> for each of them.</summary>
     public void Clear(string id)
     {
         EnsureWritable();

@@ -1,6 +1,6 @@
 namespace Kestry.Inventory;
 
-/// <summary>Defines the common properties of all items with the same ID, and creates them.</summary>
+/// <summary>Defines the properties that all items with the same ID share, and creates items with this ID.</summary>
 public interface IItemDefinition
 {
     string? Description { get; }
@@ -10,7 +10,7 @@ public interface IItemDefinition
     string? Name { get; }
 
     IItem? Create();
-    /// <summary>Applies the parameters of the remote configuration, by their names.</summary>
+    /// <summary>Applies the item's parameters from remote configuration. The keys are the names of the parameters.</summary>
     void SetParameters(IDictionary? parameters);
     void AppendCustomData<T>(T data) where T : class, ICustomItemData;
     void DetachCustomData<T>() where T : class, ICustomItemData;
@@ -29,7 +29,7 @@ public interface IItemCatalogue
 public interface ICustomItemData;
 
 /// <summary>Base class for item definitions. Each derived class that has a constructor without parameters is created once at startup.</summary>
-/// <typeparam name="T">The type of the items.</typeparam>
+/// <typeparam name="T">The class of the items that <see cref="Create"/> returns.</typeparam>
 [Known]
 public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 {
@@ -52,7 +52,7 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 internal static class ItemDefinitions
 {
     /// <summary>Warns that a configuration contains the ID of an item that is not defined.</summary>
-    /// <param name="where">Describes for the message where the ID was found: a configuration, or an entry in it.</param>
+    /// <param name="where">The configuration that contains the ID, or the entry in it. The log message begins with this text.</param>
     public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
         Log.WarnOnce($"{where}: item \"{id}\" is not defined{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

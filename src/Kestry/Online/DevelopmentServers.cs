@@ -21,7 +21,10 @@ public static class DevelopmentServers
         AreInUse = false;
     };
 
-    /// <summary>The folder with the files of the servers. It is next to the folders of the publisher's apps, not inside one of them.</summary>
+    /// <summary>
+    /// The folder in which the local development servers save their address and their public key. It is next to the data folders of the publisher's apps, not
+    /// inside one of them.
+    /// </summary>
     public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
 
     internal static bool AreInUse { get; private set; }

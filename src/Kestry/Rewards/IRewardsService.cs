@@ -10,7 +10,7 @@ public interface IRewardsService
     /// <summary>Raised when a reward is earned. Its items have already been chosen.</summary>
     event Action<IReward>? RewardEarned;
 
-    /// <summary>True if there are rewards to claim.</summary>
+    /// <summary>True if there are earned rewards that were not claimed yet, even if none of them can be claimed at the moment.</summary>
     bool HasEarnedRewards { get; }
     /// <summary>The items of each earned reward that was not claimed yet, by the ID of the reward.</summary>
     IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems { get; }

@@ -8,7 +8,7 @@ public sealed class RewardTable : List<RewardTableEntry?>;
 public sealed class RewardTableEntry
 {
     public string? RewardID { get; set; }
-    /// <summary>The points that are required after the previous reward.</summary>
+    /// <summary>The points that the player needs for this reward, counted from the previous reward.</summary>
     public int Threshold { get; set; }
 
     public RewardTableEntry() { }

@@ -47,7 +47,7 @@ public sealed class RewardsConfiguration : FilterableConfiguration
     [Known]
     public sealed class Data
     {
-        /// <summary>Tables by ID.</summary>
+        /// <summary>The keys are the IDs of the tables, to which <see cref="IPointCounter.TableID"/> refers.</summary>
         public Dictionary<string, RewardTable>? Tables { get; set; }
     }
 }

@@ -19,7 +19,7 @@ public sealed class RewardsService : IRewardsService
     /// <summary>The IDs of earned rewards, the oldest first. Contains no reward objects, because these are added after the queue has been loaded.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
-    /// <summary>The reward that is being claimed.</summary>
+    /// <summary>The reward that is being claimed. No other reward is claimed until this is null again.</summary>
     private IReward? _current;
 
     public RewardsService(RewardsConfiguration configuration, IRewardsProvider rewardsProvider)
@@ -64,8 +64,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Allows a reward to be earned again before it is claimed. Has to be called for all repeatable rewards: otherwise, a counter would find no next reward
-    /// after it has earned one, and stop.
+    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards: otherwise, a counter without
+    /// other rewards would earn nothing until this one has been claimed.
     /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -114,7 +114,7 @@ public sealed class RewardsService : IRewardsService
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // Sets the thresholds of counters for which there was no reward when they were added.
+    // Sets the threshold of each counter that has none, because there was no reward for the counter when it was added.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -137,7 +137,7 @@ public sealed class RewardsService : IRewardsService
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, the next point tries to earn the reward again
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, this method is called again when the counter gets its next point
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Identifies a bundle by its ID and key in the catalogue, and derives from them where the bundle is in an asset pack.</summary>
+/// <summary>The ID and key of a bundle in the catalogue, and its path in an asset pack, which is derived from them.</summary>
 public sealed class AssetDeliveryLocation
 {
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];

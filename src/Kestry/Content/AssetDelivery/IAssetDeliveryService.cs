@@ -6,6 +6,6 @@ public interface IAssetDeliveryService
     IEnumerator DownloadAssetPacks();
     void GetAssetBundleAsync(string packName, string bundleName, Action<Bundle?> onLoaded);
     void GetAssetBundleAsync(string bundleName, Action<Bundle?> onLoaded);
-    /// <summary>Whether the bundle is part of an asset pack.</summary>
+    /// <summary>True if the bundle is in an asset pack, and not a file of its own.</summary>
     bool IsAssetPack(AssetDeliveryLocation location);
 }

@@ -14,7 +14,7 @@ public sealed class AddressableResourcesAsset : AssetResourcesAsset
     protected override AssetResources Create() => new AddressableResources();
 }
 
-/// <summary>Defines the labels of the catalogue.</summary>
+/// <summary>Lists labels of the content catalogue. Each label is a key that stands for several assets.</summary>
 public sealed class AddressableSettingsAsset : SettingsAsset
 {
     [Authored] private List<string> _labels = [];

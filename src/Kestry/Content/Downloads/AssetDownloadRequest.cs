@@ -36,7 +36,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public string RemoteUri => GetRemoteUri();
     public string PersistentUri => GetPersistentUri();
 
-    /// <summary>The address of the file on the server.</summary>
+    /// <summary>Empty if no content server is configured.</summary>
     public virtual string GetRemoteUri() => AssetLocator.GetRemoteUri(RelativePath);
     /// <summary>The path of the downloaded copy.</summary>
     public virtual string GetPersistentUri() => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
@@ -55,7 +55,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public bool HasStarted { get; private set; }
     public bool IsDownloading { get; private set; }
     public bool IsCancelled { get; private set; }
-    /// <summary>Why the last attempt has failed.</summary>
+    /// <summary>Reset to "None" when the request is started again.</summary>
     public FailReason FailReason { get; private set; }
     public bool Failed => FailReason != FailReason.None;
     public bool IsComplete => HasStarted && !IsDownloading && !Failed;
@@ -63,10 +63,12 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public virtual AssetDownloadRequest? GetFailingRequest() => Failed ? this : null;
     /// <summary>From 0 to 1.</summary>
     public float Progress { get; private set; }
-    /// <summary>Seconds without progress, or with a very slow connection, after which the download fails.</summary>
+    /// <summary>
+    /// The download fails if there is no progress for this many seconds, or if the connection has been very slow for this many seconds in total.
+    /// </summary>
     public float TimeoutDuration { get; set; } = 120;
 
-    /// <summary>True if another request has started this one. Together, they only count as one of the downloads that can run at the same time.</summary>
+    /// <summary>True if another request has started this one. Only the other request then counts towards the limit of simultaneous downloads.</summary>
     public bool IsChild { get; internal set; }
     internal TaskHandle? Routine { get; set; }
     /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
@@ -171,7 +173,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <summary>
-    /// Attaches another request for the same file. That request then ends with the same result, and its event handlers are called by this one.
+    /// Attaches another request for the same file, so that the file is only downloaded once. When this request ends, it copies its result to
+    /// <paramref name="other"/>, and also calls the event handlers of <paramref name="other"/>.
     /// </summary>
     internal void Join(AssetDownloadRequest other)
     {
@@ -409,7 +412,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Record();
     }
 
-    /// <summary>Adds the file to the local manifest, so that it is kept up to date.</summary>
+    /// <summary>Adds the file to the local manifest. The files in this manifest are downloaded again when they have changed on the server.</summary>
     private protected void Record()
     {
         if (ManifestManager.LocalManifest is not { } local || ManifestManager.ServerManifest?[RelativePath] is not { } served || !Files.PersistentAssets.Exists(RelativePath)) return;

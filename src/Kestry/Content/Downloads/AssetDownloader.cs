@@ -19,7 +19,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 
     public int MaxConcurrentRequests => _maxConcurrentRequests;
-    /// <summary>Whether a download slot is in use. Child requests use the slot of their parent.</summary>
+    /// <summary>True while at least one request is running. Requests that were started by another request are not taken into account.</summary>
     public bool IsDownloading => _allocatedRequestSlots > 0;
     public bool IsYieldingRequests { get; private set; }
     public IReadOnlyCollection<AssetDownloadRequest> ActiveDownloadRequests => _activeDownloadRequests.Keys;

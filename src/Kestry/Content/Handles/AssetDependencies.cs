@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>An asset that another asset needs.</summary>
+/// <summary>An asset that a template needs, identified by its path and type.</summary>
 public sealed class AssetDependency
 {
     /// <summary>Whether this dependency is loaded together with the asset that needs it. If false, the dependency is ignored.</summary>

@@ -8,11 +8,13 @@ public abstract class AssetHandlerBehaviour : Component
     [Authored] protected bool _loadOnEnable = true;
     [Authored] protected bool _unloadOnDisable = true;
 
-    /// <summary>Requests a new handle for the current key.</summary>
+    /// <summary>Has to be called after <see cref="_key"/> has changed. If the previous asset was loaded, the new one is loaded, too.</summary>
     public abstract void RefreshHandle();
 }
 
-/// <summary>Uses an asset while the component is enabled.</summary>
+/// <summary>
+/// Base class for components that need an asset. By default, the asset is loaded when the component is enabled, and unloaded when it is disabled.
+/// </summary>
 public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHandler where T : EngineObject
 {
     private IAssetHandle<T>? _assetHandle;

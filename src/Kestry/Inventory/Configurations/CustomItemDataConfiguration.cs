@@ -60,7 +60,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
 
     public sealed class Data
     {
-        /// <summary>Custom data by item ID.</summary>
+        /// <summary>The keys are item IDs. Entries without data are ignored.</summary>
         public Dictionary<string, T?>? CustomData { get; set; }
     }
 }

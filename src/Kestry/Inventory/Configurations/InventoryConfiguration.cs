@@ -18,7 +18,7 @@ public sealed class InventoryConfiguration
 
     public InventoryConfiguration() : this(null) { }
 
-    /// <param name="configKeySuffix">Appended to the keys of all three configurations, so that several inventories can be configured separately.</param>
+    /// <param name="configKeySuffix">Appended to the keys of this inventory's remote configurations, so that each inventory can have its own.</param>
     public InventoryConfiguration(string? configKeySuffix)
     {
         if (!string.IsNullOrEmpty(configKeySuffix))

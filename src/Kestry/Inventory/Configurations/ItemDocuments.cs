@@ -4,7 +4,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>Base class for the configurations of an inventory. Their keys can be changed, so that several inventories can have different ones.</summary>
+/// <summary>
+/// Base class for the remote configurations of an inventory. Their keys can be changed, so that each inventory can have its own configurations.
+/// </summary>
 public abstract class ItemDocument(string key) : FilterableConfiguration
 {
     private string _key = key;
@@ -39,7 +41,7 @@ public abstract class ItemDocument(string key) : FilterableConfiguration
     protected void LogSkipped(string what) => Log.WarnOnce($"document \"{Key}\": {what} is ignored");
 }
 
-/// <summary>The parameters of all items.</summary>
+/// <summary>Remote configuration with the parameters that are passed to each item definition.</summary>
 public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitions")
 {
     private Data? _data;
@@ -67,7 +69,7 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
     [Known]
     public sealed class Data
     {
-        /// <summary>Parameters by item ID.</summary>
+        /// <summary>The keys are item IDs. Each value contains the parameters of the item by name.</summary>
         public IDictionary<string, Hashtable>? Parameters { get; set; }
     }
 }
@@ -89,12 +91,13 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
         Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(Read).OfType<ItemExchange>()]
     };
 
-    /// <summary>Returns null if any part is invalid. Otherwise, players could pay for nothing, or get items without paying.</summary>
+    /// <summary>Returns null if any part is invalid. With an incomplete exchange, players could pay for nothing, or get items without paying.</summary>
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
-        // The loop reads all keys. A separate tracker makes sure that misspelled ones are still reported as unread.
+        // Keys that are never read are reported as misspelled. The loop below accesses all keys. The separate tracker makes sure that this does not count as
+        // reading.
         using var discardingTracker = new ReadKeyTracker();
         foreach (DictionaryEntry entry in table)
         {

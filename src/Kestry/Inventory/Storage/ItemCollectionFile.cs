@@ -50,8 +50,8 @@ public sealed class ItemCollectionWriter : IDisposable
     public void Dispose() { }
 
     /// <summary>
-    /// Writes the current state of a collection on another thread, so the collection can be changed immediately afterwards. As a test, each item is read again
-    /// first: logs an error if it has lost data, and leaves it out if it can't be read.
+    /// Writes a collection on another thread. Its data is copied first, so the collection can be changed immediately afterwards. As a test, each item is also
+    /// read back from the copy. An error is logged if an item has lost data. Items that can't be read are not written.
     /// </summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
@@ -130,7 +130,7 @@ public sealed class ItemCollectionReader : IDisposable
         return item;
     }
 
-    /// <summary>Reads the only item in the buffer.</summary>
+    /// <summary>Throws an exception if the buffer contains more data than the item reads.</summary>
     internal static IItem ReadItem(MemoryStream buffer)
     {
         buffer.Position = 0;

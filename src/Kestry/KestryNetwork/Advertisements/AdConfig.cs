@@ -128,7 +128,6 @@ public static class AdConfig
 
 public static class AdExtensions
 {
-    /// <summary>Parses the entry's type. Returns <see cref="AdConfig.AdType.None"/> if it is unknown.</summary>
     public static AdConfig.AdType AdType(this AdConfig.AdEntry entry) => Enum.TryParse<AdConfig.AdType>(entry.Type, out var type) ? type : AdConfig.AdType.None;
 
     public static double TruncateDouble(double value) => Math.Truncate(value);

@@ -17,11 +17,11 @@ public enum eShowInterstitialResult
 
 /// <summary>Whether an ad was loaded at the last cache refresh.</summary>
 public enum eCacheStatus { UNKNOWN = 0, SUCCESS = 1, FAILED = 2 }
-/// <summary>Whether a service promotes the publisher's own apps or shows paid ads of third parties.</summary>
+/// <summary>Whether an ad service promotes the publisher's own apps or shows paid ads of third parties. Only used for telemetry.</summary>
 public enum eSDKType { CrossPromo = 0, ThirdParty = 1 }
 
 /// <summary>
-/// Base class of ad services. It decides which ads may be shown and when; the <see cref="AdHandler"/> that each service creates loads and shows them.
+/// Base class of ad services. Decides which ads may be shown, and when. Each service creates an <see cref="AdHandler"/>, which loads and shows the ads.
 /// </summary>
 public abstract class AdWrapper
 {
@@ -127,7 +127,7 @@ public abstract class AdWrapper
     public virtual bool? IsRewardAdLoaded(string adUnit) => null;
     public virtual bool? IsInterstitialLoaded(string adUnit) => null;
 
-    /// <summary>Creates the handler for the next request.</summary>
+    /// <summary>Has to set <see cref="CurrentAdHandler"/> to a handler for the next request.</summary>
     public abstract void CreateInstance();
 
     public AdHandler? CurrentInstance

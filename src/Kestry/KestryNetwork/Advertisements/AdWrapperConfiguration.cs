@@ -20,9 +20,9 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public bool UseAdvertisementButton { get; private set; }
     public bool ShowExitGate { get; private set; } = true;
     public bool InterstitialsFirstRun { get; private set; }
-    /// <summary>Seconds until an ad that does not load or open times out.</summary>
+    /// <summary>An ad counts as failed if it has not loaded or opened after this many seconds.</summary>
     public int AdHandlerWaitTime { get; private set; } = 10;
-    /// <summary>Seconds until an ad that never reports its end counts as watched.</summary>
+    /// <summary>Some ads never report that they have ended. These count as watched after this many seconds.</summary>
     public int AdHandlerCleanupTimer { get; private set; } = 30;
     public IReadOnlyList<AdConfig.AdEntry> Locations { get; private set; } = [AdConfig.AdEntry.Empty];
     public IReadOnlyList<string> IgnoreTimeLocations { get; private set; } = [];

@@ -77,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the services in the order of the remote configuration. In CYCLE mode, the order is rotated, so that each request starts with the next service.
-    /// The service that has shown the last ad is never the first one.
+    /// Queues the services in the order of the remote configuration. In CYCLE mode, each request starts with the next service in this order, but not with the
+    /// one that has shown the last ad.
     /// </summary>
     private static void ListServicesToTry()
     {
@@ -103,7 +103,8 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit. Visits are normally counted when an ad is requested, so this one has to be counted here.
+            // No ad is due on this visit to the location. Visits are normally counted when the game requests to show an ad. The game does not do this after a
+            // failed preload, so count the visit here.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);

@@ -41,7 +41,7 @@ public static partial class AdvertisementHelper
 
     /// <summary>Raised when an ad was shown and has been closed.</summary>
     public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
-    /// <summary>Raised when a request to show an ad has ended without one.</summary>
+    /// <summary>Raised when a request to show an ad has ended, but no ad was shown.</summary>
     public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
     /// <summary>Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.</summary>
     public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
@@ -49,7 +49,7 @@ public static partial class AdvertisementHelper
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>Raised when all services that remote configuration lists are ready or have failed to start.</summary>
+    /// <summary>Raised when all ad services have started or failed to start, apart from services that are not listed in remote configuration.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     public static event Action OnServerResponseReceivedCallback
     {
@@ -105,7 +105,9 @@ public static partial class AdvertisementHelper
         InitializeServices();                                // services that have received their own configuration earlier could not be initialized until now
     }
 
-    /// <summary>Initializes the services that remote configuration lists and that have received their own configuration.</summary>
+    /// <summary>
+    /// Initializes all ad services that are listed in remote configuration. Skips services that have not received their own configuration yet.
+    /// </summary>
     public static void InitializeServices()
     {
         if (!Initialized) return;

@@ -97,8 +97,8 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Returns the minimum time between two ads in seconds. It depends on how often the app has been launched: each key in the table is the number of launches
-    /// from which its value applies.
+    /// Returns the minimum time between two ads in seconds, which depends on how often the app has been launched. For example, {"1": 60, "10": 30} means 60
+    /// seconds at first, and 30 seconds from the tenth launch on.
     /// </summary>
     private static int GetCooldown(Hashtable intervals)
     {

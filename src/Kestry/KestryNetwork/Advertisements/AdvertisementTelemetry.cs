@@ -4,7 +4,7 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Data for a telemetry event about an ad.</summary>
+/// <summary>Describes an ad for <see cref="AdvertisementTelemetry.GetTelemetryEvent"/>, which creates the telemetry event.</summary>
 public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, string serviceName, bool includeMediationData, string adDuration = "")
 {
     private const string Unknown = "UNKNOWN";

@@ -95,7 +95,7 @@ public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
         base.OnViewOpened();
         foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
             if (part != null) part.SetActive(false);
-        AdvertisementHelper.ShouldShowAdvertisementWarning();           // counts that the view was opened; the result is not needed
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // only called because it counts how often this view was opened
         SaveManager.Instance.Save(PassedKey, true);
         FlowManager.Instance.TriggerAction(NextViewKey);
     }

@@ -64,8 +64,8 @@ public static class AppFilter
 }
 
 /// <summary>
-/// For each of the publisher's apps, the date on which it was first found on this device, and the date on which it was first missing again. Each date has its
-/// own key in the save data. The device's backup contains all dates in a single string.
+/// Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled. These are the dates on which this app has noticed
+/// the change. Each date has its own key in the save data. The device's backup contains all dates in a single string.
 /// </summary>
 public static class KestryNetworkAppInstallationStatus
 {

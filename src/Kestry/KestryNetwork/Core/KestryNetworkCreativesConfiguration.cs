@@ -11,7 +11,7 @@ public sealed class CreativeInfo
     public float Weight { get; set; } = 100;
 }
 
-/// <summary>Alternative images or videos, one of which is chosen at random. A higher weight makes it more likely.</summary>
+/// <summary>Alternative images or videos, one of which is chosen at random. Those with a higher weight are chosen more often.</summary>
 public sealed class ConfigURIs
 {
     public CreativeInfo[] Creatives { get; private init; } = [];
@@ -89,7 +89,7 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
     /// <summary>URL of the folder with images that do not belong to a single app.</summary>
     public static string HubUIAssetPath { get; private set; } = "";
 
-    /// <summary>Returns null if the app is unknown.</summary>
+    /// <summary>Finds an app by its code, such as "BBA". Returns null if there is no such app.</summary>
     public static AppMetadata? GetAppMetadata(string? appName) => appName is null ? null : s_apps.GetValueOrDefault(appName);
     public static IReadOnlyCollection<AppMetadata> AppNames() => s_apps.Values;
 

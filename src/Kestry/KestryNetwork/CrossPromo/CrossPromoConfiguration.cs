@@ -34,7 +34,7 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool TrayCanStartOpen => MaxCountOpen == 0 || CurrentCountTrayStartedOpen < MaxCountOpen;
 }
 
-/// <summary>An app that is promoted in the tray.</summary>
+/// <summary>An app in the cross-promotion tray. Its data is always taken from the current <see cref="KestryNetworkCreativesConfiguration"/>.</summary>
 public sealed class CrossPromoAppData(string code)
 {
     public AppMetadata? AppMetadata => KestryNetworkCreativesConfiguration.GetAppMetadata(code);
@@ -170,7 +170,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Saves which app the tray shows first. In ResumeCycle mode, saves the app after it instead, so that the tray starts with another app each time.
+    /// Saves the position of the app with which the tray starts. In ResumeCycle mode, moves on to the next app first, so that the tray starts with another app
+    /// each time.
     /// </summary>
     public void SaveAppCycleSettings()
     {

@@ -37,7 +37,7 @@ public sealed class CrossPromoItem : Component
 
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
-    /// <summary>The list entry that contains this icon, in a tray in world space.</summary>
+    /// <summary>The list entry that contains this icon. Null if the tray is not in world space.</summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
 
     protected override void OnWake()
@@ -72,7 +72,7 @@ public sealed class CrossPromoItem : Component
     {
         if (_isGateOpen || Drawer.Configuration is not { } configuration || configuration[_code] is not { } app) return;
         Guard.Raise(ButtonFired, _code);
-        // If remote configuration was read again after the tray was filled, none of the app's alternative icons has been chosen yet.
+        // The icon was chosen at random when the tray was filled. If remote configuration was read again since then, this choice is lost, so choose again.
         if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();
         var path = app.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);

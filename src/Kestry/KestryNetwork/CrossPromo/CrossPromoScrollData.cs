@@ -2,7 +2,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Lists the icons of a tray in world space, in the order of the remote configuration. Leaves out apps that are not in the configuration.</summary>
+/// <summary>The list of app icons in a tray that is in world space. It has the order of the remote configuration, and only contains apps from there.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoScrollData : ScrollData
 {

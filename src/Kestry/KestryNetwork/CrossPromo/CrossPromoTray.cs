@@ -127,7 +127,7 @@ public abstract class CrossPromoTray : Component
 
     protected abstract void OnVisibilityChanged(bool instant);
     public abstract void SetCloseButtonVisible(bool visible);
-    /// <summary>Shows or hides the button that opens the tray.</summary>
+    /// <summary>Shows the button that opens the tray, or hides it if <see cref="HasTrayButton"/> is false.</summary>
     public abstract void UpdateTrayButton();
 
     private static void PlaySound(string path)

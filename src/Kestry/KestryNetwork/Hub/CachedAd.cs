@@ -39,7 +39,7 @@ public sealed record Layout(eLayout Name, string[] Sections)
     public static Layout FromHashtable(Hashtable table) => new(table.GetValue("Name", eLayout.VideoPopup), [.. (table["Sections"] as ArrayList)?.OfType<string>() ?? []]);
 }
 
-/// <summary>A location that supports only certain layouts.</summary>
+/// <summary>An ad location that only supports certain layouts of the hub. At all other locations, the layout depends on the type of the ad.</summary>
 public sealed record TargetedLocation(string Location, IReadOnlyList<eLayout> SupportedLayouts)
 {
     /// <summary>Ignores unknown layouts.</summary>

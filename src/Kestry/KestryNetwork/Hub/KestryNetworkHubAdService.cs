@@ -13,7 +13,9 @@ namespace Kestry.KestryNetwork;
 /// </summary>
 public sealed partial class KestryNetworkHubAdService
 {
-    /// <summary>Suffix of all ad locations where the hub opens with its button. Campaigns list this word instead of each of these locations.</summary>
+    /// <summary>
+    /// Suffix in the names of all ad locations where a button opens the hub. Campaigns only contain the suffix, which stands for all of these locations.
+    /// </summary>
     public const string HubButton = "HubButton";
 
     private static CachedAd? s_interstitial, s_hubButton, s_shown;
@@ -53,8 +55,8 @@ public sealed partial class KestryNetworkHubAdService
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
     /// <summary>
-    /// Downloads all icons. Images and videos are only downloaded when they are needed. <see cref="ContentProvider"/> must not delete any of these files when
-    /// it cleans up its folder.
+    /// Downloads all app icons. Images and videos are only downloaded when they are needed. Also registers all of these files with
+    /// <see cref="ContentProvider"/>, which would otherwise delete them when it cleans up its folder.
     /// </summary>
     private static void Prefetch()
     {

@@ -81,7 +81,7 @@ public sealed class LocationEntry(string type)
 
 public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfiguration
 {
-    /// <summary>This app is always the fifth one in the list, or the last one if there are fewer.</summary>
+    /// <summary>Code of an app that is always the fifth one in a list of promoted apps, or the last one if the list is shorter.</summary>
     private const string DesignatedApp = "BBA";
     private const int DesignatedIndex = 4;
 

@@ -53,7 +53,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     }
 
     /// <summary>Loads the template for the aspect ratio of this screen. If there is none, loads the default template, which is made for 4:3 or 3:4.</summary>
-    /// <param name="hasAspectVariants">False if there is only the default template. This is enough for popups, because they do not fill the screen.</param>
+    /// <param name="hasAspectVariants">False if only the default template exists. Popups need no others, because they do not fill the screen.</param>
     internal static SceneObject? Load(string folder, string name, bool hasAspectVariants = true)
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
@@ -257,7 +257,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         OnClosePressed();
     }
 
-    /// <summary>Also called by the close button.</summary>
+    /// <summary>Closes the hub if it is open. The template of the close button refers to this method.</summary>
     public void OnClosePressed()
     {
         if (_isOpen) ClearCache();

@@ -54,7 +54,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public override bool? IsHubButtonAdLoaded(AdConfig.AdEntry entry) => KestryNetworkHubAdService.IsHubButtonAdCached(entry);
 }
 
-/// <summary>Processes one request for the hub, and reports its status.</summary>
+/// <summary>Loads or shows the hub for a single ad request, and reports the status of this request.</summary>
 public sealed class KestryNetworkHubAdHandler : AdHandler
 {
     protected override void OnEnabled() => KestryNetworkHubAdService.HubAdStatusUpdated += OnHubStatus;

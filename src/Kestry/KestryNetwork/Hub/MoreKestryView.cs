@@ -293,7 +293,7 @@ public sealed class MoreKestryPortraitVideoView : MoreKestryVideoTriggerView
     }
 }
 
-/// <summary>The surface on which a video is shown, with its player.</summary>
+/// <summary>The surface on which a video is shown, and the video player that it uses.</summary>
 public sealed class UIScreen : Component
 {
     [Authored] private KestryVideoPlayer? _videoPlayer = null;

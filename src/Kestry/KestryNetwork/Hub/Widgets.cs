@@ -9,7 +9,7 @@ public sealed class IconMetadata
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
     public string? StoreKey { get; init; }
-    /// <summary>Code of the app in remote configuration.</summary>
+    /// <summary>Short name of the app in remote configuration, such as "BBA".</summary>
     public string AppAcronym { get; init; } = "";
     /// <summary>File name of the icon.</summary>
     public string AppAssetName { get; init; } = "";
@@ -111,7 +111,7 @@ public class UILogo : UIIcon
     }
 }
 
-/// <summary>A banner for an app, with its icon.</summary>
+/// <summary>Shows a banner and the icon of a promoted app, and reports taps. Owns the texture of the banner.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class UIBanner : Component
 {

@@ -9,7 +9,7 @@ public interface ITexture2DProcessor
 /// <remarks>Not used by this app.</remarks>
 public sealed class BicubicTexture2DProcessor : ITexture2DProcessor
 {
-    /// <summary>Size of the result in pixels.</summary>
+    /// <summary>Size of the texture that <see cref="Process"/> returns, in pixels.</summary>
     public Vector2 Size { get; set; }
 
     public Texture Process(Texture texture) => SampleBicubic(texture, Size);

@@ -69,7 +69,7 @@ public class KestryNetworkHubButton : Component
         }
     }
 
-    /// <summary>False if the game has disabled the button.</summary>
+    /// <summary>False if the game has disabled the button, which is then hidden.</summary>
     public virtual bool IsButtonEnabled => Button is not { IsEnabled: false };
 
     private static KestryNetworkHubButtonManager Manager => KestryNetworkHubButtonManager.Instance;
@@ -200,7 +200,7 @@ public class KestryNetworkHubButton : Component
         RefreshRenderer();
     }
 
-    /// <summary>Assigns the mask and the outline of the icons, which may be downloaded later than the first icon.</summary>
+    /// <summary>Assigns the textures for the mask and the outline of the icons. They may have been downloaded after the first icon was shown.</summary>
     internal void ApplyIconMask()
     {
         if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());

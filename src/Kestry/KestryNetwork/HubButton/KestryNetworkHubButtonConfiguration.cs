@@ -16,7 +16,9 @@ public static class KestryNetworkHubButtonConfig
         public int CycleStartDelayInSecs { get; private init; } = 10;
         public bool EnabledForFreeUser { get; private init; }
         public bool EnabledForPaidUser { get; private init; }
-        /// <summary>Distance by which the button is moved towards the origin of its parent, in percent of its local position.</summary>
+        /// <summary>
+        /// Moves the button towards the origin of its parent, horizontally and vertically. 0 keeps its position in the template, 100 moves it to the origin.
+        /// </summary>
         public Vector2 ButtonOffsetPercentage { get; private init; }
         public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
 
@@ -47,8 +49,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define locations. Values that are not tables are ignored, so the button is not shown at these two. The
-    // dictionary must not be empty: that would remove a button that is already visible.
+    // Used if remote configuration does not define locations. The button is not shown at these two, because their values are not tables. The dictionary still
+    // has to contain them: if it were empty, a button that is already visible would be removed.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

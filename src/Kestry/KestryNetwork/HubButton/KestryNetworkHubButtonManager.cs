@@ -166,7 +166,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
-        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // no button was created while another view covered this one
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // try again, because no button could be created while another view covered this one
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -217,7 +217,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
     }
 
-    /// <summary>Called when the hub was closed or could not be opened. Event handlers then show the UI again that they have hidden for the hub.</summary>
+    /// <summary>
+    /// Called when the hub was closed or could not be opened. Parts of the game's UI may be hidden while the hub is open. Event handlers now show them again.
+    /// </summary>
     private void OnHubClosed()
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;

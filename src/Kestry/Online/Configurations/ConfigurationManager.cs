@@ -5,7 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Gives all code access to the values of the remote configuration "Configurations" by name. Developers can switch to a copy of it and change the values.
+/// Provides the values of the remote configuration "Configurations", which any code can read by name. Developers can switch to a copy of this configuration,
+/// and change the values in the copy.
 /// </summary>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
@@ -24,7 +25,8 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
     /// <summary>
-    /// Loads the remote configuration on the first call. Each call also switches back to the original values, and resets the developers' copy.
+    /// Loads the remote configuration on the first call. Each call also switches from the copy that developers can change back to the original, and resets the
+    /// copy to the original values.
     /// </summary>
     public override void Initialize()
     {

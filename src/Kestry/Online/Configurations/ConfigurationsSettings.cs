@@ -8,9 +8,7 @@ public sealed class ConfigurationsSettings : ModuleSettings
     [Authored] private string _appName = "";
     [Authored] private bool _isOffline = false;
 
-    /// <summary>
-    /// The data server sends the remote configurations for this brand and this app. The app's name is the product name, unless content defines another.
-    /// </summary>
+    /// <summary>Sent to the data server together with <see cref="AppName"/>. The server has separate remote configurations for each brand and app.</summary>
     public string BrandName => _brandName;
     public string AppName => _appName.Length > 0 ? _appName : App.ProductName;
     /// <summary>If true, the app ignores the data server, and only uses the configuration files that were installed with it.</summary>

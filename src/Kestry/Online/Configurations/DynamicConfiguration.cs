@@ -104,8 +104,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     }
 
     /// <summary>
-    /// Warns if the JSON document does not exist. It is optional for configurations of the framework: for these, only warns if there is a document with a
-    /// similar name, which is probably misspelt.
+    /// Warns if there is no JSON document for this configuration. Configurations of the framework do not need one. For these, only warns if there is a document
+    /// with a similar name, because this name is probably misspelt.
     /// </summary>
     private void WarnIfMissing()
     {
@@ -186,7 +186,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Raise(Updated, configuration);
 
-    /// <summary>Sets the source that is reported for the next document, such as <see cref="Location.AbTest"/>.</summary>
+    /// <summary>Sets the source of the values that are loaded next, such as <see cref="Location.AbTest"/>. The source is only reported in telemetry.</summary>
     public void SetLocation(Location location) => _location = location;
 
     /// <summary>Whether this is an internal device of the publisher.</summary>

@@ -32,7 +32,8 @@ public static class JsonFileExtensions
     /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new ReadKeyTracker();                 // a separate tracker, because keys that are only compared must not count as read
+        // Unread keys are reported as misspelt. The separate tracker makes sure that comparing keys does not count as reading them.
+        using var comparing = new ReadKeyTracker();
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 
@@ -55,7 +56,7 @@ public static class JsonFileExtensions
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
 
-    /// <summary>Describes a value of the wrong type. Returns the part of a log message that follows the name of the value.</summary>
+    /// <summary>Returns the end of a log message about a value of the wrong type. The caller puts the name of the value in front of it.</summary>
     internal static string DescribeMismatch<T>(object? value, T? kept) =>
         $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 

@@ -16,7 +16,7 @@ public abstract class UrlMap
     /// <summary>The key of the address that this app uses, such as the name of its app store.</summary>
     public abstract string GetKey();
 
-    /// <summary>Replaces all variants. Empty addresses are ignored.</summary>
+    /// <summary>Replaces all addresses by those in the table. Ignores empty ones.</summary>
     public void Load(Hashtable? table)
     {
         Map.Clear();

@@ -10,8 +10,8 @@ namespace Kestry.Configurations;
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
 /// <summary>
-/// Requests the JSON documents of all remote configurations from the data server. A single query can contain many of these requests. Only accepts documents
-/// with the server's signature, and keeps them for the next session.
+/// Requests the JSON documents of all remote configurations from the data server. Many documents can be requested with a single query. Only accepts documents
+/// with the server's signature, and keeps them on this device for the next session.
 /// </summary>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
@@ -168,7 +168,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback) =>
         IsOffline || RequestDocument(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
 
-    /// <summary>Returns the document that the server has sent last. The query contains its hash, so that the server does not send the same one again.</summary>
+    /// <summary>
+    /// Returns the copy on this device, and requests the current document from the server. The query contains the hash of the copy, so that the server does not
+    /// send an unchanged document again.
+    /// </summary>
     private static JsonFile? RequestDocument(string key, Action<DataServerRequest>? callback)
     {
         var cached = ReadVerified(key);
@@ -250,7 +253,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            // HandleSendingError() marks the requests as unsent. BatchCycle() has to end before that, or it would send the same query every second.
+            // HandleSendingError() marks the requests as unsent. Wait until the loop in BatchCycle() has ended, because it would find these requests and send
+            // the same query every second.
             yield return null;
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
@@ -293,7 +297,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Finds the request to which an entry in the response belongs. Some servers repeat the key with its hash, as in the query.
+    // Finds the request to which an entry in the response belongs. The entry is the key of the request. Some servers add the hash from the query, as in
+    // "key:hash".
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 

@@ -52,6 +52,6 @@ public sealed class DataServerRequest(string key)
 public interface IParameterProvider
 {
     string? Key { get; }
-    /// <summary>Null omits the parameter.</summary>
+    /// <summary>If null, the parameter is not added to the query.</summary>
     string? Value { get; }
 }

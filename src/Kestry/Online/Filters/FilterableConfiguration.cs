@@ -99,8 +99,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // If several filters have the same priority, the first one takes precedence. For this purpose, each of the others gets the next lower priority that is
-    // still unused.
+    // Sorts the names of the filters by priority, the lowest first. If several filters have the same priority, the first one keeps it, and takes precedence.
+    // Each of the others gets the next lower priority that is not used yet.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();

@@ -23,7 +23,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(Refresh));
     }
 
-    /// <summary>Raised when the device reports a change.</summary>
+    /// <summary>Raised when the internet has become reachable or unreachable. The parameter is true if it is reachable now.</summary>
     public static event Action<bool>? ReachabilityChanged;
 
     public static bool IsInternetReachable => FailRate < Dice.Value && (s_isInternetReachable || NetworkReachability != Reachability.None);
@@ -35,7 +35,9 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         set => Preferences.Set(FailRateKey, value);
     }
 
-    /// <summary>Once set, this replaces the state of the device, also in later sessions.</summary>
+    /// <summary>
+    /// The type of the device's network connection. Developers can set another type, which is then used instead of the actual one, also in later sessions.
+    /// </summary>
     public static Reachability NetworkReachability
     {
         get => Preferences.Has(NetworkStatusKey) ? (Reachability)Preferences.GetInt(NetworkStatusKey) : App.Reachability;
@@ -60,7 +62,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         ReachabilityChanged = null;
     }
 
-    /// <summary>Called when the device reports its state: "true" or "false".</summary>
+    /// <summary>Called with "true" or "false" when the device reports whether the internet is reachable.</summary>
     public void InternetIsReachableCallback(string isReachable)
     {
         bool isNowReachable = isReachable == "true";
@@ -69,7 +71,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         Guard.Raise(ReachabilityChanged, isNowReachable);
     }
 
-    /// <summary>Checks the state of the device again, for example when the network has changed.</summary>
+    /// <summary>Checks again whether the internet is reachable, for example because the network has changed.</summary>
     public static void Refresh()
     {
         if (!IsInstanceNull) Instance.Report();

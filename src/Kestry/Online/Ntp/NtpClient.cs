@@ -26,7 +26,10 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         _activeRequest.Send();
     }
 
-    /// <summary>Removes the callbacks before they are called. If one of them requests the time again, this starts a new request.</summary>
+    /// <summary>
+    /// Ends the request, and returns the callbacks, which still have to be called. They are removed first: if one of them requests the time again, this starts
+    /// a new request.
+    /// </summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {
         var callbacks = (_responseReceived, _timeoutElapsed);

@@ -47,7 +47,7 @@ public abstract class AssetDirectory
         return Directory.Exists(folder) ? Directory.GetFiles(folder, extension, recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly) : [];
     }
 
-    /// <exception cref="ArgumentException">The path is not inside this folder.</exception>
+    /// <exception cref="ArgumentException">Thrown if the path is empty or invalid, or if it leads out of this folder.</exception>
     public string RelativeToAbsolutePath(string path) =>
         IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 

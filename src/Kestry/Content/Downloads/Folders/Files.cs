@@ -4,7 +4,7 @@ namespace Kestry.Downloads;
 
 public enum DownloadAssetLocation { None = 0, PersistentData = 1, StreamingAssets = 2 }
 
-/// <summary>The folder of downloaded files.</summary>
+/// <summary>The folder of downloaded files. They take precedence over files that were installed with the app.</summary>
 public sealed class PersistentAssets : AssetDirectory
 {
     private const string LogTag = "FileIO_PersistentAssets";

@@ -158,7 +158,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public int ActiveDownloadCount => GetActiveDownloads().Count;
     public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
 
-    /// <exception cref="ArgumentException">The file is already listed.</exception>
+    /// <exception cref="ArgumentException">Thrown if the manifest already contains the file.</exception>
     public void Add(string path, ManifestData data, bool saveImmediate)
     {
         Records.Add(path, new LocalManifestData(data));
@@ -172,7 +172,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (ManifestManager.ServerManifest?[path] is { } served) Add(path, served, saveImmediate);
     }
 
-    /// <summary>Adds or replaces the entry of a file that was downloaded.</summary>
+    /// <summary>Adds an entry or replaces the existing one, and marks the file as downloaded. Does nothing if <paramref name="data"/> is null.</summary>
     public void Update(string path, LocalManifestData? data, bool saveImmediate)
     {
         if (data is null) return;

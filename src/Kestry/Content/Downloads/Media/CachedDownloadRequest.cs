@@ -32,7 +32,7 @@ public sealed class CachedDownloadRequest
     public byte[]? DownloadedBytes { get; private set; }
     public bool LoadedFromCache { get; private set; }
 
-    /// <summary>Empty if there was no error.</summary>
+    /// <summary>Empty if there was no error. Also set if the file was downloaded, but could not be saved.</summary>
     public string Error { get; internal set; } = "";
     public bool IsIsHttpError { get; private set; }
     public bool IsNetworkError { get; private set; }

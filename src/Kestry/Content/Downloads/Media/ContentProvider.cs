@@ -50,7 +50,7 @@ public sealed class ContentProvider
 
     // ---- Downloads ----
 
-    /// <param name="callback">Called before the events, also after a failure.</param>
+    /// <param name="callback">Called when the download has succeeded or failed, before the events of this class are raised.</param>
     public void Download(string uri, Action? callback = null, CleanupCacheRequestInfo? cleanupCacheRequestInfo = null)
     {
         ArgumentNullException.ThrowIfNull(uri);
@@ -65,7 +65,8 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        // If a file is already on this device, Send() calls this method again. The loop of the first call then continues with the next file.
+        // If a file is already on this device, Send() below calls StartNext() again before it returns. Ignore that call, because the loop continues with the
+        // next file anyway.
         if (_isStarting) return;
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
@@ -125,7 +126,7 @@ public sealed class ContentProvider
 
     // ---- Files ----
 
-    /// <summary>Number of files that were downloaded or found in this session.</summary>
+    /// <summary>Number of files that were requested in this session and are on this device.</summary>
     public int TextureCount => _files.Count;
 
     /// <summary>Whether the file is on this device. Does not load it, so this can be called in each frame.</summary>
@@ -179,8 +180,8 @@ public sealed class ContentProvider
     // ---- Clean-up ----
 
     /// <summary>
-    /// Has to be called once for each expected call of <see cref="QueueCachedAssetsCleanup"/>. If some of these calls are missing when the app quits, no files
-    /// are deleted, because it is not known which ones have to be kept.
+    /// Announces a call of <see cref="QueueCachedAssetsCleanup"/>, which defines a file to keep. When the app quits, unused files are only deleted if at least
+    /// as many calls as announced were made. Otherwise, it is not known which files have to be kept.
     /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 

@@ -55,8 +55,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
     /// <summary>
-    /// Has to be called before the request is sent. Returns true if a part of the file is already on this device: then only the rest is requested. A download
-    /// can only be resumed if the file is in the local manifest, because it was fully downloaded before.
+    /// Has to be called before the request is sent. If a part of the file is already on this device, requests only the rest, and returns true. This only works
+    /// for updates of files in the local manifest. The first download of a file always starts from the beginning.
     /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {

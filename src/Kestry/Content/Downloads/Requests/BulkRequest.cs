@@ -31,7 +31,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     /// <summary>The request of the first file that has failed.</summary>
     public override AssetDownloadRequest? GetFailingRequest() => _failingRequest;
 
-    /// <summary>Always empty: each file has its own path.</summary>
+    /// <summary>Always empty, because this request downloads several files, each with its own path.</summary>
     public override string RelativePath
     {
         get => "";
@@ -73,7 +73,8 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        yield return null;                                   // event handlers can only cancel this request if Routine is set, which happens after this line
+        // Wait a frame, so that AssetDownloader can set Routine first. Event handlers can't cancel this request without it.
+        yield return null;
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);

@@ -1,8 +1,8 @@
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Downloads a <see cref="ManifestEntry"/>, and then the content file that the entry names. The new entry only replaces the old one when that file has been
-/// downloaded. The event handlers of this request are then called by the request for the content file.
+/// Downloads a <see cref="ManifestEntry"/>, and then the content file that this entry names. The previous entry is only replaced when the content file has been
+/// downloaded. The content file is downloaded by a separate request, which takes over all event handlers.
 /// </summary>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
@@ -25,14 +25,14 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // exists if an earlier attempt has downloaded the entry, but not its file
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left by an earlier attempt that could not download the content file
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // If the new entry can't be downloaded, the current one is sufficient, as long as its file is up to date.
+            // The new manifest entry can't be downloaded. The request still succeeds if the content file on this device matches the current entry.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;
