@@ -37,7 +37,7 @@ public sealed class AnalyticsInitializer : ModuleInitializer<AnalyticsSettings>
     }
 }
 
-/// <summary>Stores in the user properties where each remote configuration was loaded from, such as "dataServer".</summary>
+/// <summary>Receives the source of each remote configuration, such as "dataServer", and stores it as a user property.</summary>
 public sealed class ConfigurationsUserProperties : IUserProperties
 {
     public string this[string key] { set => KestryTelemetry.SetUserProperty(key, value); }

@@ -113,7 +113,7 @@ public sealed class Dashboard : Component
     protected override void OnQuit() => SaveTabs();
     protected override void OnDestroyed() => ReleaseTemplates();
 
-    /// <summary>Called by the lock button.</summary>
+    /// <summary>Called by the lock button. While the dashboard is locked, it is transparent, and the game below receives touches.</summary>
     public void OnLockedButtonFired() => SetLocked(true);
 
     private void SetLocked(bool locked)

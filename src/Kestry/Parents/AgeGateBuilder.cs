@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The kind of challenge that an age gate shows.</summary>
+/// <summary>The kind of challenge that an age gate shows. Remote configuration can set most of these types by name.</summary>
 public enum AgeGateChallengeType
 {
     /// <summary>The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.</summary>

@@ -111,7 +111,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>Queues a value. Can be called from any thread. One queued value is saved in each frame.</summary>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
-    /// <summary>Returns the saved value. Logs a warning if it is a string, because callers that need a number return their default instead.</summary>
+    /// <summary>
+    /// Returns the saved value, which should be a number. Logs a warning if it is a string, because callers then ignore it and return their default.
+    /// </summary>
     private static object? GetNumber(string key)
     {
         var saved = Preferences.Get(key);

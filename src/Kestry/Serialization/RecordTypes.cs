@@ -28,7 +28,7 @@ public static class RecordTypes
         typeof(Color), typeof(Color32), typeof(CurveKey), typeof(ColorKey), typeof(AlphaKey), typeof(AssetReference)
     }.ToDictionary(type => type.FullName!);
 
-    /// <summary>Returns the full name and the simple name of the assembly, separated by a comma and a space.</summary>
+    /// <summary>Returns the full name of the type and the simple name of its assembly, separated by a comma and a space.</summary>
     public static string NameOf(Type type) => $"{FullNameOf(type)}, {type.Assembly.GetName().Name}";
 
     /// <summary>Returns the full name without the assembly. The names of generic arguments do contain their assemblies.</summary>

@@ -93,7 +93,8 @@ internal sealed class RoundTripCheck
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
     /// <summary>
-    /// Returns the string as it is restored from a file. A truncated name can end with half of a surrogate pair, which is replaced when it is saved.
+    /// Returns the string as it is restored from a file. This can differ from the original: if the string was truncated within a surrogate pair, the remaining
+    /// half is replaced when the string is saved.
     /// </summary>
     private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 

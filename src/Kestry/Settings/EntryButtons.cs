@@ -29,7 +29,9 @@ public sealed class KUISettingsButton : KUIButton
     }
 }
 
-/// <summary>Like <see cref="KUISettingsButton"/>, for a button that is placed in the scene.</summary>
+/// <summary>
+/// A button that is placed in the scene instead of on a canvas. Opens the settings, with an age gate before them if the configuration requires one.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class InfoMenuButton : UIButton
 {

@@ -47,7 +47,7 @@ public sealed class ESRBTag : Component
     }
 }
 
-/// <summary>Shows that the app has recognised an internal device.</summary>
+/// <summary>Shows a text if the app runs on an internal device, which belongs to the publisher.</summary>
 public sealed class InternalDeviceText : Component
 {
     [Authored] private KUIText? _text = null;

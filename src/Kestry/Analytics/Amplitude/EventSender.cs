@@ -96,14 +96,15 @@ public sealed class EventSender : IAmplitudeSdk
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
     /// <summary>
-    /// Removes the oldest event without changed user properties. Each change is sent in only one event, and would be lost if that event were removed.
+    /// Removes the oldest event that contains no changes of user properties. Each change is sent in only one event, and would be lost with that event. If all
+    /// events contain changes, removes the oldest one.
     /// </summary>
     private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
     private void AddChange(string operation, string name, object value)
     {
-        // If the next event already contains the same operation for this property, send that event now. Otherwise, the new change would replace the earlier
-        // one.
+        // If the next event already contains the same operation for this property, log that event now, so that the new change does not replace the earlier one.
+        // Only "set" may replace an earlier change.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];

@@ -2,7 +2,7 @@ using Kestry.Analytics.Events;
 
 namespace Kestry.Analytics.Events
 {
-    /// <summary>An event that is defined by a class of its own.</summary>
+    /// <summary>An analytics event that is represented by its own class. Other events are only identified by their name.</summary>
     public interface IEvent
     {
         TelemetryEvent? TelemetryEvent { get; }
@@ -27,7 +27,7 @@ namespace Kestry.Analytics.Events
 
 namespace Kestry.Analytics.Services
 {
-    /// <summary>Provides one event of each type. Properties can be added to an event until it is logged.</summary>
+    /// <summary>Creates and logs events that have their own class. Until an event is logged, all callers get the same object and can add properties.</summary>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();

@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Analytics;
 
-/// <summary>Measures the duration of an event.</summary>
+/// <summary>Measures the duration of an analytics event, without the time during which the device was in standby.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class TelemetryTimer(string eventName, string? parametersJson = null)
 {
@@ -38,7 +38,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
 
     public void Stop() => IsStarted = false;
 
-    /// <summary>Returns a new timer that measures the same event from 0. This timer does not change, because event handlers may still read its time.</summary>
+    /// <summary>Returns a new timer that measures the same event from 0. The old timer keeps its time, because event handlers may still read it.</summary>
     internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
 
     public void Reset()

@@ -107,7 +107,7 @@ public sealed class TimedEventsManager : IDisposable
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
         if (timer.IsStarted) _timers[eventName] = timer.Restart();
-        Save();                                              // removes this event from the saved ones, which are reported at the next launch
+        Save();                                              // updates the saved events, so that the time reported now is not reported again at the next launch
         LogDetail($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
         Guard.Raise(OnEventEnded, timer);
     }

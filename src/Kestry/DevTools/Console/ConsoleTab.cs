@@ -164,7 +164,7 @@ public abstract class ConsoleTabEvent(string message)
     }
 }
 
-/// <summary>The controls and rows of a console.</summary>
+/// <summary>The UI of a console tab: its controls, and a row for each message. Rows of removed messages are reused.</summary>
 public abstract class ConsoleTabLayout : Component
 {
     [Authored] private Button? _clearButton = null;

@@ -16,11 +16,12 @@ public interface IContentElement<T>
     event Action<T>? UpdateStatus;
 }
 
-/// <summary>A tab that consists of UI elements.</summary>
+/// <summary>A tab whose UI elements are created by code, and not only by a template.</summary>
 public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }
 }
+
 /// <summary>
 /// Base class of elements with a text. The text can be set before the element is loaded. An element is not shown if its template has no suitable control.
 /// </summary>

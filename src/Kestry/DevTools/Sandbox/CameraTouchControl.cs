@@ -7,7 +7,7 @@ public sealed class CameraTouchControl : Component, ITouchable
 {
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] private Camera? _camera = null;
-    /// <summary>Width of the border, as a fraction of the screen.</summary>
+    /// <summary>A touch moves the camera if its distance from an edge of the screen is below this fraction of the screen's width or height.</summary>
     [Authored] private float _moveThreshold = 0.25f;
     /// <summary>In metres per second.</summary>
     [Authored] private float _speed = 0;

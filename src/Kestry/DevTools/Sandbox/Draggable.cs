@@ -101,8 +101,8 @@ public sealed class Draggable : Component, ITouchable
     /// Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of the screen. Returns the position
     /// unchanged if the line of sight doesn't meet the plane.
     /// </summary>
-    /// <param name="axis">The normal of the plane.</param>
-    /// <param name="offset">The distance of the plane from the origin.</param>
+    /// <param name="axis">The normal of the plane onto which the position is moved.</param>
+    /// <param name="offset">The distance from the origin to the plane onto which the position is moved.</param>
     public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(camera);

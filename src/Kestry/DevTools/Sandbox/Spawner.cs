@@ -36,14 +36,14 @@ public sealed class Spawner : Component
         if (_spawnBehaviour != null) _spawnBehaviour.ApplySpawnBehaviour(spawned);
     }
 
-    /// <summary>Cancels the copies that are still loading.</summary>
+    /// <summary>Cancels the creation of objects that are still loading.</summary>
     protected override void OnDestroyed()
     {
         foreach (var handle in _loading) handle.Release();
     }
 }
 
-/// <summary>Base class of effects that are applied to each new copy.</summary>
+/// <summary>Base class of effects that are applied to each object that a <see cref="Spawner"/> has created.</summary>
 public abstract class SpawnBehaviour : Component
 {
     public abstract void ApplySpawnBehaviour(SceneObject? spawnedObject);
@@ -57,7 +57,7 @@ public sealed class SpawnForce
     public float GetRandomValue() => Dice.Range(Min, Max);
 }
 
-/// <summary>Throws each new copy forwards.</summary>
+/// <summary>Throws each new object of a <see cref="Spawner"/> forwards.</summary>
 public sealed class ForceSpawner : SpawnBehaviour
 {
     [Authored] private SpawnForce _spawnForce = new();

@@ -53,7 +53,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         if (_animation is null) OnHandleAnimationComplete();
     }
 
-    /// <summary>Returns the first half of the animation. Null if there is no part to animate.</summary>
+    /// <summary>Returns the forward part of the animation, which is then also played backwards. Null if there is no object to animate.</summary>
     protected abstract Tween? Animate();
 
     private void OnHandleAnimationComplete()
@@ -62,7 +62,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         (_toggle, _animation) = (null, null);
     }
 
-    /// <summary>Completes the animation, or the switch would ignore taps forever.</summary>
+    /// <summary>Completes the animation now, because the switch ignores taps until the animation has ended.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

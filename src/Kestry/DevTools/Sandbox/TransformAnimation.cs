@@ -6,7 +6,7 @@ public abstract class TransformAnimation : Component
     private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _initialTransform;
     private Tween? _sequence;
 
-    // The first call of Reset saves the initial transform. OnWake would be too early, because a new copy is only moved to its position afterwards.
+    // The first call of Reset saves the initial transform. OnWake would be too early, because the code that creates this object only places it afterwards.
     protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 

@@ -69,7 +69,7 @@ public sealed class StatisticsDataLabel : Component
     }
 }
 
-/// <summary>Shows the average frame rate of the last frames.</summary>
+/// <summary>Shows the average frame rate of the last frames. <see cref="Statistics.SamplingSize"/> limits the number of these frames.</summary>
 public sealed class AverageFpsDisplay : Component
 {
     [Authored] private Text? _fpsTextDisplay = null;

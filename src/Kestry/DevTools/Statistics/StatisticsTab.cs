@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Selects the performance counters to show, optionally from launch.</summary>
+/// <summary>Lets developers select performance counters, which are then shown over the game. The selected counters can also be shown from launch.</summary>
 public sealed class StatisticsTab : ContentTab
 {
     private const string StatisticsTabSaveKey = "StatisticsSaveTabData";
@@ -44,7 +44,7 @@ public sealed class StatisticsTab : ContentTab
     }
 }
 
-/// <summary>A button for each counter, and the controls that show the selected ones.</summary>
+/// <summary>The UI of the statistics tab: a button to select each performance counter, and controls for the overlay that displays the selected ones.</summary>
 public sealed class StatisticsTabLayout : Component
 {
     [Authored] private LayoutRect? _bottomViewContent = null;
@@ -90,12 +90,12 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Selects counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves the counters that are
-    /// selected in this tab for the next launch, even if the overlay now shows the default ones.
+    /// Calls <paramref name="selectCounters"/>, shows the selected counters in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is
+    /// on, also saves counters for the next launch. These are always the counters whose buttons are on in this tab, even if the overlay shows the default ones.
     /// </summary>
-    private void Apply(Action choose)
+    private void Apply(Action selectCounters)
     {
-        choose();
+        selectCounters();
         if (int.TryParse(_setSamplingSize?.Value, CultureInfo.InvariantCulture, out int size)) Statistics.SamplingSize = size;
         Statistics.SetupVisualOverlay();
         if (_showStatsOnLaunch is { Value: true }) SetLaunchValues();

@@ -28,7 +28,7 @@ public abstract class SerializableTab : IContent
         _savedValuesChanged = false;
     }
 
-    /// <summary>Loads the saved index, unless the current index has changed and is not saved yet.</summary>
+    /// <summary>Loads the index of the tab's button. Does nothing if the index has changed and is not saved yet.</summary>
     public virtual void Load()
     {
         if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);

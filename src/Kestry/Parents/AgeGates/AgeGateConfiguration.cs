@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Remote configuration of the age gate.</summary>
+/// <summary>Remote configuration of all age gates. Sets their default challenge, and other challenges for certain parts of the game.</summary>
 public sealed class AgeGateConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "AgeGate";
@@ -44,7 +44,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         if (document.Values["AgeGateOverrides"] is ArrayList overrides) ReadOverrides(overrides);
     }
 
-    /// <summary>If there are several overrides for a location, the last one is used.</summary>
+    /// <summary>Reads which parts of the game have their own type of challenge. If a part is listed several times, the last entry is used.</summary>
     private void ReadOverrides(ArrayList overrides)
     {
         _overrides.Clear();

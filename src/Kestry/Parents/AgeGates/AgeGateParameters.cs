@@ -20,7 +20,7 @@ public static class AgeGateParameters
     public const string ChallengeParameters = "CHALLENGE_PARAMETERS", ChallengeType = "CHALLENGE_TYPE";
 }
 
-/// <summary>Keys of the parameters for the challenge.</summary>
+/// <summary>Keys for <see cref="AgeGateBuilder.ChallengeParameters"/>. They describe the app that the gate leads to, and how the gate is shown.</summary>
 public static class AgeGateChallengeParameters
 {
     /// <summary>An image of the app that the gate leads to, and a mask for this image.</summary>

@@ -130,8 +130,8 @@ public class AgeGateView : KUIView
         if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
         if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
-        // Use the type that the caller requests or, without a request, the type that is configured for the location. Set the number of attempts last,
-        // because each new challenge resets it.
+        // Use the type of challenge that the caller requests. Without a request, use the type that is configured for the part of the game that has opened the
+        // gate. Set the number of attempts last, because each new challenge resets it.
         var type = ParseChallengeType(parameters.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);

@@ -31,7 +31,7 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>A link to a web page.</summary>
+/// <summary>A link in the dialog about the legal terms, as set in the remote configuration.</summary>
 public sealed class PopupItem(Hashtable link)
 {
     public string TextKey { get; } = link.GetValue("Text", "") ?? "";

@@ -22,7 +22,7 @@ public sealed class LegalPromptView : DialogPromptView
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
             if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
-        base.OnViewLoaded(parameters);                       // measures the space that the links leave for the message, so create the links first
+        base.OnViewLoaded(parameters);                       // create the links before this call, because it measures how much space they leave for the message
         _multiTouch = Input.MultiTouch;
     }
 

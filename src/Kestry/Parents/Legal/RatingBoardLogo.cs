@@ -9,11 +9,11 @@ public abstract class RatingBoardLogo
 {
     public bool Show { get; private set; } = true;
     public bool CanTap { get; private set; } = true;
-    /// <summary>The board's web page about the game.</summary>
+    /// <summary>The page about this game on the rating board's website.</summary>
     public string Url { get; private set; } = "";
     public bool UseAgeGate { get; private init; } = true;
 
-    /// <summary>Returns the default values if the configuration has no logo, or if its string can't be read.</summary>
+    /// <summary>Reads the logo from a string with JSON in the remote configuration. Returns default values if this string is missing or invalid.</summary>
     internal static T Read<T>(JsonFile document, string key) where T : RatingBoardLogo, new()
     {
         var defaults = new T();

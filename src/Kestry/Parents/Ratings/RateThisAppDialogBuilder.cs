@@ -25,8 +25,8 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog before the age gate opens. When the gate closes, the dialog regains focus and closes itself. CloseView would then close the view
-        // below the dialog.
+        // Close the dialog now, and not after the age gate. If the dialog were still open, it would close itself when the gate closes, and CloseView would then
+        // close the view below it.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

@@ -1,6 +1,6 @@
 namespace Kestry.WebViews;
 
-/// <summary>Stores one callback per key.</summary>
+/// <summary>Stores callbacks for the events of a web view. Each key can have only one callback.</summary>
 public sealed class CallbackHandler<T> where T : notnull
 {
     private readonly Dictionary<T, Action> _callbacks = [];
@@ -11,7 +11,7 @@ public sealed class CallbackHandler<T> where T : notnull
     public void Invoke(T key) => Guard.Raise(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 
-    /// <summary>Calls the callback for this key. All callbacks are removed before the call, so that the called code can register new ones.</summary>
+    /// <summary>Removes the callbacks of all keys, and then calls the callback of this key, so that it can register new ones.</summary>
     public void InvokeLast(T key)
     {
         var last = _callbacks.GetValueOrDefault(key);

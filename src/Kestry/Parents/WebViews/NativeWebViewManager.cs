@@ -43,7 +43,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     public static void NativeWebViewShowView(string url) => Instance.OpenNativeWebView(url);
 
-    /// <summary>Opens a page without options or domain lists, and without disabling the UI.</summary>
+    /// <summary>Opens a web page without options, and without disabling the UI of the game. Does not update the lists of allowed and blocked domains.</summary>
     public void OpenUrlInNativeWebView(string url) => _worker.OpenURL(url);
 
     public void CloseCurrentWebView(string? message) => CloseNativeWebView();

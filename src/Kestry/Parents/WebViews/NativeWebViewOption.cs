@@ -2,10 +2,10 @@ namespace Kestry.WebViews;
 
 public enum NativeWebViewOptionType { CloseCallback, TimeoutCallback, PageLoadedCallback, Javascript, IsScrollable, IsZoomable }
 
-/// <summary>The events of a web view.</summary>
+/// <summary>The events that a web view reports to <see cref="NativeWebViewManager.HandleWebViewCallback"/> by name.</summary>
 public enum NativeWebViewCallbackKey { Close, Timeout, PageLoad }
 
-/// <summary>An option for a page that is opened in a web view.</summary>
+/// <summary>An option for opening a web page: a setting, a script, or a callback for an event.</summary>
 public sealed class NativeWebViewOption
 {
     public NativeWebViewOptionType OptionType { get; }

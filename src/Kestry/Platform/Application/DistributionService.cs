@@ -2,7 +2,7 @@ using System.Collections.Specialized;
 
 namespace Kestry.Platforms;
 
-/// <summary>The app store that distributes this app.</summary>
+/// <summary>The app store that distributes this app. Its methods are in <see cref="DistributionService"/>.</summary>
 public interface IDistributionService;
 
 public abstract class DistributionService : IDistributionService

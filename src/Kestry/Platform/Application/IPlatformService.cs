@@ -7,7 +7,7 @@ public interface IPlatformService
     /// <summary>Null if the system does not report a valid version number.</summary>
     Version? Version { get; }
     INativeDialog CreateNativeDialog();
-    /// <summary>Returns true if the app with this package name is installed.</summary>
+    /// <param name="id">The package name of an app, such as "com.kestry.authenticator".</param>
     bool IsInstalled(string id);
 }
 

@@ -3,7 +3,10 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Authentication;
 
-/// <summary>Settings for the older ways to detect internal devices: signature files and the internal network. Without this asset, neither works.</summary>
+/// <summary>
+/// Settings for two older ways to detect that a device belongs to the publisher: by a file with the publisher's signature, and by a connection to the
+/// publisher's internal network. Without this asset, neither works.
+/// </summary>
 [ResourcePath("Authentication/Staff")]
 public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {
@@ -12,6 +15,6 @@ public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceS
 
     /// <summary>A host that only exists in the publisher's internal network.</summary>
     [Authored] public string Host { get; init; } = "";
-    /// <summary>The public key in the certificate of that host, in hexadecimal digits.</summary>
+    /// <summary>The public key in the certificate of <see cref="Host"/>, in hexadecimal digits.</summary>
     [Authored] public string HostKey { get; init; } = "";
 }

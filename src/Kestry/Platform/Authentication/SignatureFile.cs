@@ -6,7 +6,7 @@ using System.Xml.Linq;
 
 namespace Kestry.Authentication;
 
-/// <summary>A file that the publisher has signed for an internal device.</summary>
+/// <summary>A file with the publisher's signature. It is used to detect devices that belong to the publisher.</summary>
 /// <remarks>Not used by this app.</remarks>
 public static class SignatureFile
 {

@@ -16,7 +16,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
         else OnEnded();
     }
 
-    /// <summary>Passes the settings of this asset to the component.</summary>
+    /// <summary>Passes the settings of this asset to the component that does the measuring.</summary>
     protected virtual void Configure(T behaviour) { }
 
     private IEnumerator Measure()
@@ -37,7 +37,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
-            (behaviour as BenchmarkBehaviour)?.End();        // saves the score so far if the benchmark has exceeded the timeout, for example on a fast device
+            (behaviour as BenchmarkBehaviour)?.End();        // after a timeout, this saves the score so far: a fast device may not have reached its limit yet
         }
         finally
         {

@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Runs benchmarks one after another.</summary>
+/// <summary>Runs all added benchmarks, one after another. Waits only a limited time for each, so that they cannot prevent the app from starting.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
     private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which has to unload the scene afterwards

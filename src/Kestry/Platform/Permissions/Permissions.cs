@@ -13,7 +13,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
 
     /// <summary>The area in front of the UI camera that the permission dialog covers on a phone, in world coordinates.</summary>
     public static readonly Box NativePopupBounds = new(new(0.55f, 0.2f, 0), new(269.99f, 126.3f, 1));
-    /// <summary>The area in front of the UI camera that is covered by the dialog's button to grant the permission, in world coordinates.</summary>
+    /// <summary>The area that the "OK" button of a phone's permission dialog covers, in world coordinates in front of the UI camera.</summary>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
 
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>

@@ -1,8 +1,8 @@
 namespace Kestry.UserData;
 
 /// <summary>
-/// Stands in for two features of a phone: values that earlier versions stored outside the save data, and backups of the save data. A desktop computer has
-/// neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.
+/// Replaces two parts of a phone's system: the storage in which earlier versions saved values outside the save data, and the service that backs up the save
+/// data. A desktop computer has neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.
 /// </summary>
 public static class GoogleBackupInterop
 {

@@ -19,7 +19,7 @@ public static class LegacyDataConverter
         ConvertSharedPreferences();
     }
 
-    /// <summary>Moves the ID from the signed save file.</summary>
+    /// <summary>Moves the player's private ID from the signed save file to the user data.</summary>
     public static string ConvertEncryptedKey()
     {
         var saves = SaveManager.Instance;
@@ -29,7 +29,7 @@ public static class LegacyDataConverter
         return Move(id, "the encrypted save file");
     }
 
-    /// <summary>Moves the ID from the saved data of the Kestry network.</summary>
+    /// <summary>Moves the player's private ID from the saved data of the Kestry network to the user data.</summary>
     public static string ConvertKestryNetworkHashtable()
     {
         var record = SaveManager.Instance.Load(NetworkRecordKey, "") ?? "";

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving;
 
-/// <summary>A list of descriptions for keys of the save data.</summary>
+/// <summary>A list that describes keys of the save data, for developers who inspect it.</summary>
 public sealed class SaveKeyMetadataProvider : SettingsAsset
 {
     [Authored] private List<SaveKeyMetadata> _entries = [];

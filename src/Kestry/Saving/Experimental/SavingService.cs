@@ -4,8 +4,9 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Saves values in an ordered list of stores. A value is saved in each store that contains its key. If the first store does not contain the key, the value
-/// is also saved in all stores that contain "*". When loading, the last store that has a value takes precedence.
+/// Saves values in an ordered list of stores. A value is saved in each store that contains its key. If the first store does not contain the key, the value is
+/// also saved in all stores that accept any key. These stores return true if asked whether they contain the key "*". When loading, the last store that has a
+/// value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {

@@ -8,8 +8,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The save file of earlier versions. Despite its name, it contains plain JSON. It is written after every change. Only needed to migrate its values to the
-/// <see cref="SignedSaveFile"/>.
+/// The save file of earlier versions. Now only needed to migrate its values to the <see cref="SignedSaveFile"/>. Despite its name, it contains plain JSON. If a
+/// value is changed, the whole file is written immediately.
 /// </summary>
 public class EncryptedSaveFile : ISaveFile
 {

@@ -50,7 +50,8 @@ internal static class SharedSaveFile
     }
 
     /// <summary>
-    /// Call this after rewriting a whole save file. If the file is open, its old values are still in memory, and would soon overwrite the new ones.
+    /// Replaces the values of a save file that is open, and writes them to disk. Call this after other code has rewritten the whole file. Otherwise, the old
+    /// values, which are still in memory, would soon overwrite the new ones.
     /// </summary>
     public static void Replace(string path, Hashtable data)
     {

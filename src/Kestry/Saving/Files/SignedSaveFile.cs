@@ -182,7 +182,7 @@ public sealed class SignedSaveFile : ISaveFile
         }
         catch (IOException e)
         {
-            // Use the loaded values anyway. The old file is unchanged, and the next save tries again.
+            // Use the loaded values anyway. The old file is unchanged, and the next save tries again to write it in the new format.
             Log.Warning($"{e.Message}: {e.InnerException?.Message}; the upgraded save data stays in memory until the next save");
         }
         IsTrusted = true;

@@ -101,7 +101,9 @@ public class JsonFile : SettingsAsset
     public List<string> GetAllKeys() => [.. _values?.Keys.Cast<string>() ?? []];
     public string ToJson(bool sortKeysAlphabetically = false) => _values?.ToJson(sortKeysAlphabetically) ?? "";
 
-    /// <summary>Returns the content hash, which is one of the values in the file.</summary>
+    /// <summary>
+    /// Returns the hash that the data server has added to the file, or an empty string. With this hash, the server can check whether the file is up to date.
+    /// </summary>
     public string? GetHash() => GetStringValue(HashKey, "");
 
     protected override void OnDestroyed()

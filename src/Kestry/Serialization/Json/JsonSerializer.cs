@@ -130,7 +130,10 @@ public sealed class JsonSerializer : ISerializer
 
     // ---- Reading ----
 
-    /// <summary>Throws if the JSON is invalid or nested too deeply. The deserializer cannot continue after such errors, so they must be found before.</summary>
+    /// <summary>
+    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing. The deserializer can continue after other errors, but not after
+    /// these.
+    /// </summary>
     private void Validate(byte[] text)
     {
         using var reader = Open(text);
@@ -138,7 +141,7 @@ public sealed class JsonSerializer : ISerializer
         reader.Skip();
     }
 
-    /// <param name="trusted">The JSON may create this type, and all types that it uses.</param>
+    /// <param name="trusted">The JSON is allowed to create objects of this type, and of all types that this type uses.</param>
     private object? Read(Type type, byte[] text, Type trusted)
     {
         using var reader = Open(text);

@@ -26,8 +26,8 @@ internal sealed class ReadKeyTracker : IDisposable
     }
 
     /// <summary>
-    /// Adds a table of overrides that are not applied now, because their conditions are not met. No code reads this table, so all of its keys would be reported
-    /// as unread. Therefore, each of them counts as read if the same key is read from the file itself.
+    /// Adds a table of overrides that do not apply, because their conditions are not met. No code reads the keys of this table, but they must not all be
+    /// reported as unread. Therefore, a key counts as read if code reads the key with the same name from the top level of the file.
     /// </summary>
     public static void AddVariant(Hashtable table)
     {

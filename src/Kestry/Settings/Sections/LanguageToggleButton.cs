@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>The button for one language.</summary>
+/// <summary>A button in the settings that changes the language of the game.</summary>
 public sealed class LanguageToggleButton : KUIToggleButton
 {
     private const string TelemetryParameter = "Localization";

@@ -62,8 +62,8 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 
     /// <summary>
-    /// Picks a different image for each shirt, so that only one shirt is correct. The first image is the answer. Images that are not in
-    /// <see cref="ConfiguredExitGateImages"/> are only used if there are more shirts than configured images.
+    /// Picks the images for the answer buttons, which look like shirts. All images are different, so that only one button is correct. The first image is the
+    /// answer. Images that are not in <see cref="ConfiguredExitGateImages"/> are only used if there are more buttons than configured images.
     /// </summary>
     private ChallengeGraphic[] PickImages(int count)
     {

@@ -80,7 +80,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     public override bool IsValidResponse(string input) => input == Answer;
 }
 
-/// <summary>A shape challenge in front of an image of the app that the gate leads to.</summary>
+/// <summary>A shape challenge that also shows an image of the app that the gate leads to.</summary>
 public sealed class ShapeImageChallenge : ShapeChallenge
 {
     protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";

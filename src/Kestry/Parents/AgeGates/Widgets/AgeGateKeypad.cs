@@ -3,7 +3,9 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>All buttons that an age gate can have: digits, shapes and shirts. Only those of the current challenge are active.</summary>
+/// <summary>
+/// All buttons with which players can answer an age gate: digits, shapes, and shirts with images. Only those of the current challenge are active.
+/// </summary>
 public sealed class AgeGateKeypad : Component, IAgeGateKeypad
 {
     [Authored] private List<KUIButton?> _buttons = [];
@@ -90,7 +92,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     }
 }
 
-/// <summary>A keypad button for a digit.</summary>
+/// <summary>A button for a digit. Players can also type this digit on a keyboard.</summary>
 public sealed class AgeGateKeypadButton : KUIButton
 {
     [Authored] public int ButtonNumber;

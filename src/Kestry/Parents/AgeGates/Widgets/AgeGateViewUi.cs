@@ -81,7 +81,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     // ---- Layouts ----
 
-    /// <summary>Shows the keypad for digits, and undoes the changes of the other layouts.</summary>
+    /// <summary>Shows the keypad for digits instead of shapes or shirts. Also restores the close button, the background and the panel height.</summary>
     public void ShowNumbers()
     {
         SetNumbers(true);

@@ -39,7 +39,7 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
         Enabled = false;
     }
 
-    /// <summary>Stops the shaking, because a button that is hidden while it is selected receives no deselect event.</summary>
+    /// <summary>Stops shaking the button. If it is hidden while it is selected, there is no deselect event that would stop the shaking.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

@@ -11,7 +11,7 @@ public interface IAgeGateViewUi
     bool ShowTitle { get; set; }
 }
 
-/// <summary>The keypad of an age gate.</summary>
+/// <summary>The buttons with which players answer the challenge of an age gate.</summary>
 public interface IAgeGateKeypad
 {
     /// <summary>Called with the value of the button, and with its text in the player's language. The text is empty if it is the same as the value.</summary>

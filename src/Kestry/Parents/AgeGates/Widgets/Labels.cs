@@ -48,7 +48,7 @@ public sealed class ExitGateTitleText : Component
     }
 }
 
-/// <summary>Shows testers the correct answer, if its object has been activated. Access codes are never shown.</summary>
+/// <summary>Shows testers the correct answer of a challenge, but never an access code. Hidden until its scene object is activated.</summary>
 public sealed class ChallengePromptDebugUI : Component
 {
     [Authored] private KUIText? _text = null;

@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The image on a shirt.</summary>
+/// <summary>The image on a shirt. In exit gates, players have to tap the shirt with a certain image.</summary>
 public sealed class ExitGateShirtGraphic : Component
 {
     private const float FullAlpha = 1;
@@ -22,7 +22,9 @@ public sealed class ExitGateShirtGraphic : Component
     }
 }
 
-/// <summary>The seam of a shape. It is drawn as a separate image, so that it stays bright when the shape is black.</summary>
+/// <summary>
+/// The stitching on a shape, which looks like a piece of fabric. It is drawn as a separate image, so that it stays bright when the shape is black.
+/// </summary>
 public sealed class ShapeSeam : KUIImage
 {
     public void SetShape(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");

@@ -9,7 +9,7 @@ namespace Kestry.Legal
         void Setup(PopupItem item);
     }
 
-    /// <summary>A row with a link to a web page.</summary>
+    /// <summary>A row in the dialog about the legal terms, with a link to a web page.</summary>
     public sealed class LegalLink : Component, ILegalPopupUIElement
     {
         [Authored] private KUIText? _linkText = null;

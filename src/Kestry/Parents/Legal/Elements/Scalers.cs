@@ -14,7 +14,7 @@ public sealed class AspectRatioHeightScaler : Component
     }
 }
 
-/// <summary>Sets the height to a fraction of a container's height.</summary>
+/// <summary>Sets the height of the object's rectangle to a fraction of another rectangle's height.</summary>
 public sealed class RelativeHeightScaler : Component
 {
     [Authored] private LayoutRect? _container = null;

@@ -31,7 +31,7 @@ public abstract class AppDistributionPlatform
         OpenPage(appIdentifier, ToQueryString(parameters)!);
     }
 
-    /// <summary>Asks the player for a rating.</summary>
+    /// <summary>Asks the player for a rating with the app's own dialog. Overridden for stores that can provide a dialog.</summary>
     public virtual void TriggerRating() => ShowPrompt();
 
     public static void ShowPrompt() => new RateThisAppDialogBuilder { UseAgeGate = Configuration?.UseAgeGate ?? true, MaxAgeGateAttempts = 2 }.Show();

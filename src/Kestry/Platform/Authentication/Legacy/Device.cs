@@ -23,7 +23,7 @@ internal sealed class AndroidDevice : IDevice
     public void Log(string message) => Tracewell.Log(nameof(AndroidDevice), message);
 }
 
-/// <summary>The device that the app runs on.</summary>
+/// <summary>Checks whether the app runs on an internal device, which belongs to the publisher.</summary>
 internal static class Device
 {
     private static bool s_isConnectedToInternalNetwork;

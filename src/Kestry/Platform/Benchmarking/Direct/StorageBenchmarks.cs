@@ -35,7 +35,9 @@ public abstract class StorageBenchmarkAsset : DirectBenchmarkAsset
 
     protected virtual void Prepare(string path) { }
     protected abstract FileStream Open(string path);
-    /// <summary>Reads or writes, and returns the number of bytes.</summary>
+    /// <summary>
+    /// Writes the buffer to the file, or fills the buffer from the file, depending on the benchmark. Returns the number of bytes written or read.
+    /// </summary>
     protected abstract int Transfer(FileStream file, byte[] buffer);
 }
 

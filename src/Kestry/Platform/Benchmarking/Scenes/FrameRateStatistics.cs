@@ -11,7 +11,6 @@ public sealed class FrameRateStatistics : Component
     public float AverageFrameRate { get; private set; } = 60;
     public float InstantaneousFrameRate { get; private set; } = 60;
 
-    /// <summary>Returns true if both the last and the average frame rate are higher than the given one.</summary>
     public bool IsAbove(int frameRate) => InstantaneousFrameRate > frameRate && AverageFrameRate > frameRate;
 
     protected override void Update()

@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>The shadow settings of one quality level.</summary>
+/// <summary>The shadow settings of one quality level. The lighting benchmark tests several levels, one after another.</summary>
 /// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class ShadowQualitySettings

@@ -14,7 +14,7 @@ public sealed class NetworkLatencyBenchmarkSettings
     [Authored] public int PingTimeout { get; set; } = 1000;
 }
 
-/// <summary>Measures how long a server takes to respond.</summary>
+/// <summary>Measures the average round-trip time of several pings to a server, in milliseconds.</summary>
 public sealed class NetworkLatencyBenchmarkAsset : BenchmarkSceneAsset<NetworkLatencyBenchmarkBehaviour>
 {
     [Authored] private NetworkLatencyBenchmarkSettings _settings = new();
