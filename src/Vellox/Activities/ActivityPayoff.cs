@@ -7,7 +7,9 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The reward of a mission: a ring of shimmer around the player character. One instance is used for all rewards of a mission.</summary>
+/// <summary>
+/// Rewards the player for a mission with a ring of shimmer around the player character. If the mission is repeated, the same instance is used again.
+/// </summary>
 public abstract class ActivityPayoff : IDisposable
 {
     public const string ShimmerCircleTag = "ShimmerCircle";
@@ -17,9 +19,9 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // shimmers that are stored in PendingShimmer until their ring appears
+    private int _pendingCount;                              // shimmers that PendingShimmer keeps for the player until they appear in the stage
 
-    /// <summary>Raised when the mission can continue. The shimmer appears a moment later.</summary>
+    /// <summary>Makes the mission leave its <see cref="PayoffState"/>. The ring of shimmer appears a moment after this event.</summary>
     public event Action<IActivityMission>? Completed;
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
@@ -68,7 +70,7 @@ public abstract class ActivityPayoff : IDisposable
     /// <summary>Called when the player leaves the stage during the payoff. Ends all animations and grants the shimmer without them.</summary>
     public virtual void CompleteImmediately() => GrantImmediately();
 
-    /// <summary>Grants the shimmer directly if its ring has not appeared yet.</summary>
+    /// <summary>If the ring of shimmer has not appeared yet, cancels it and adds the shimmer directly to the player's shimmer bar.</summary>
     private void GrantImmediately()
     {
         if (!ShimmerCircleTimer.IsStarted) return;

@@ -7,19 +7,19 @@ namespace Kestry.Vellox.Activities;
 /// <summary>Positions the player character for a conversation with an NPC. Like actors on a stage, both turn a little towards the audience.</summary>
 internal static class ConversationPose
 {
-    /// <summary>Metres to the side of the NPC, so that the muzzles do not overlap. Small NPCs have no muzzle that could be in the way.</summary>
+    /// <summary>
+    /// Sideways distance in metres between the player character and an NPC, so that their long noses do not overlap. A small NPC has no long nose, so the
+    /// distance can be shorter.
+    /// </summary>
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
     /// <summary>
-    /// Metres by which the character stands closer to the camera than the NPC. An NPC that looks at the character is then turned a little towards the camera.
-    /// If there is no space in front, the character stands this far behind the NPC instead.
+    /// The player character stands beside the NPC, but this many metres closer to the camera. To look at the character, the NPC then turns a little towards the
+    /// camera. If there is no space there, the character stands this many metres further away from the camera than the NPC.
     /// </summary>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
-    /// <summary>
-    /// The character does not look straight at the NPC, but at a point closer to the camera. The distance between this point and the NPC is this fraction of
-    /// the distance between the character and the NPC.
-    /// </summary>
+    /// <summary>How far the character turns away from the NPC and towards the camera. 0 is not at all. 1 is 45 degrees if both stand side by side.</summary>
     private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
@@ -43,8 +43,8 @@ internal static class ConversationPose
         {
             foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, CameraOffset), (-side, CameraOffset), (side, -CameraOffset), (-side, -CameraOffset)])
                 if (agent.FindSpaceAt(speaker.Position + right * x + towardsCamera * z, speaker.Position, out var position)) return position;
-            // There is no space at any of these positions, for example in a corner. Use any position that does not overlap the NPC, even if the character is
-            // then seen from behind.
+            // There is no space on either side of the NPC, for example because it stands in a corner. Use any position that does not overlap the NPC, even if
+            // the player then sees the character from behind.
             return agent.FindSpaceAround(speaker.Position, (transform.Position - speaker.Position).WithY(0).Normalized() * beside, out var fallback) ? fallback : null;
         }
     }

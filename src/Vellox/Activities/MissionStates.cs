@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Activities;
 
 // The states of a mission. A state only decides when to change to the next one. Everything else is done by the mission, whose methods the states call.
 
-/// <summary>The mission waits to be started.</summary>
+/// <summary>The mission is available, but the player has not started it yet.</summary>
 public sealed class IdleState : State
 {
     private readonly IActivityMission _owner;
@@ -44,7 +44,7 @@ public sealed class IdleState : State
     private void OnStarted() => _isActivityStarted = true;
 }
 
-/// <summary>The mission is running.</summary>
+/// <summary>The mission is running. This state ends when the mission is completed, or when the player character walks away from it.</summary>
 public sealed class ActiveState : State
 {
     private readonly IActivityMission _owner;
@@ -137,7 +137,7 @@ public sealed class AbandoningState : State, IDisposable
     private void OnTimeIsUp(ITimer timer) => _didTimerElapse = true;
 }
 
-/// <summary>The mission is aborted.</summary>
+/// <summary>Aborts the mission, which then becomes available again.</summary>
 public sealed class AbandonedState : State
 {
     private readonly IActivityMission _owner;

@@ -72,7 +72,10 @@ public sealed class CrystalLumenhallStageView : StageView
     }
 }
 
-/// <summary>The round door. Leads back to the town, to the spawn point with this tag: at the palace, or at the door of another room.</summary>
+/// <summary>
+/// The button with the round door, which leads back to the town. <see cref="_spawnPointTag"/> determines where the player arrives: at the palace, or at the
+/// door to another room.
+/// </summary>
 public sealed class CrystalLumenhallExitButton : KUIButtonEffect
 {
     [Authored] private Tag _spawnPointTag = SaltmereBayTags.CrystalLumenhallPalaceSpawnPoint;

@@ -13,7 +13,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
-    private const float WoolDistance = 0.2f;                       // metres between the wool and the floor or wall
+    private const float WoolDistance = 0.2f;                       // metres between the touched floor or wall and the point where bits of wool fly up
     private const int WoolParticleCount = 10;
 
     [Authored] private Camera? _camera = null;

@@ -23,7 +23,7 @@ public interface IFtuxDollhouseService
 
     // ---- Player actions ----
 
-    /// <summary>Hides the pointers while the player drags something.</summary>
+    /// <summary>While the player drags something, hides the animated hints that show what to do next.</summary>
     void OnDragStarted();
     /// <summary>Registers the piece of furniture that the player has taken out of its tray.</summary>
     void AddSpawnedFurniture(EditModePropProxy proxy);

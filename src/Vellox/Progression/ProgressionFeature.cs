@@ -24,7 +24,10 @@ public sealed class ProgressionFeature : Feature
         payoffs.OnAdventureStageEntered();
     }
 
-    /// <summary>Pauses payoffs until the loading screen is hidden. If the stage change fails, the player stays here and can still open gifts.</summary>
+    /// <summary>
+    /// Prevents gifts from being shown while the player leaves the stage. They can be shown again as soon as the loading screen is hidden, because the player
+    /// is still in this stage if the next one could not be loaded.
+    /// </summary>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {
         payoffs.PausePayoffs(true);

@@ -6,15 +6,15 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// Makes markers and quest givers react to touches. The <see cref="IApproachTarget"/> on this object or on one of its parents provides the goal. If the goal
-/// is part of a prop, the touch is forwarded to that prop. Otherwise, the player character walks to the goal.
+/// Sends the player character to a marker or a quest giver when the player touches it. The <see cref="IApproachTarget"/> on this object or on one of its
+/// parents provides the destination. If the destination is part of a prop, the touch is forwarded to that prop instead.
 /// </summary>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>
-    /// If true, a finger that is dragged away from this object leads the player character around, as if the touch had begun on the ground. If false, the touch
-    /// still counts as a touch on this object, unless <see cref="_tapTimeout"/> is set.
+    /// Determines what happens when a finger touches this object and is then dragged away. If true, the player character follows the finger, as if the touch
+    /// had begun on the ground. If false, the character does not follow the finger, unless <see cref="_tapTimeout"/> is set.
     /// </summary>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>
@@ -51,7 +51,10 @@ public sealed class ApproachOnTouch : Prop
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>Returns the prop that the goal is part of, or null. If the goal is attached to the player character, returns its touch component.</summary>
+    /// <summary>
+    /// Returns the prop that contains the destination, or null. If the destination is attached to the player character, returns the component that handles
+    /// touches on the character.
+    /// </summary>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 

@@ -13,7 +13,10 @@ namespace Kestry.Vellox.Props;
 /// </summary>
 public sealed class PlayerCharacterTouch : Prop
 {
-    private const float MaxTapSeconds = 0.6f;                 // longer than usual, because a player who strokes the character does not want it to walk
+    /// <summary>
+    /// Maximum duration of a tap in seconds. Longer than usual, because the character then follows the finger, even if the player only strokes it.
+    /// </summary>
+    private const float MaxTapSeconds = 0.6f;
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
     private const float LookDuration = 4;                       // seconds for which a sitting character looks at the camera
@@ -31,7 +34,9 @@ public sealed class PlayerCharacterTouch : Prop
 
     private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = MaxTapSeconds } };
 
-    /// <summary>Null unless this is the active character and the player can control it. Sitting characters react even while the controls are locked.</summary>
+    /// <summary>
+    /// Null if the character does not react to touches. Only the active character reacts, and only if the player can control it or if it is sitting.
+    /// </summary>
     private ICharacterNavigator? Navigator =>
         ReferenceEquals(_character, CharacterUtilities.ActiveCharacter) && _character?.GetCachedComponent<ICharacterNavigator>() is { } navigator && (navigator.IsControllable || navigator.IsOnAnchor) ? navigator : null;
 

@@ -70,7 +70,7 @@ public class Prop : Component, ITouchable
     }
 }
 
-/// <summary>A prop that can be tapped.</summary>
+/// <summary>A prop that can be tapped, but not dragged. A touch that lasts longer than a tap is passed on to the ground.</summary>
 public class TouchableProp : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;

@@ -9,9 +9,9 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>
-/// Something that happens in a step of a cutscene, such as an animation. If an action needs objects from the stage, the <see cref="SequenceHandler"/> carries
-/// it out when <see cref="Started"/> is raised. <see cref="CleanUp"/> removes all handlers of this event, so the <see cref="SequenceHandler"/> subscribes again
-/// each time the cutscene is played.
+/// Something that happens in a step of a cutscene, such as an animation. If it involves objects from the stage, the action only raises <see cref="Started"/>,
+/// and the <see cref="SequenceHandler"/> does the rest. The <see cref="SequenceHandler"/> subscribes to this event before each playback, because
+/// <see cref="CleanUp"/> removes all subscribers.
 /// </summary>
 public abstract class BaseAction
 {

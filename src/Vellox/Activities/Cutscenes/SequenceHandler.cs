@@ -37,7 +37,7 @@ public sealed class SequenceHandler : Component
     private readonly List<Tween> _tweens = [];
     private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon in the GatherUI, which fly to the NPC
     private VirtualCamera? _originalCamera;
-    private bool _isPlaying;                                // false if another handler has started the sequence
+    private bool _isPlaying;                                // false if the sequence is not running, or if it was started by another handler
     private bool _isStageCovered;
 
     public event Action? SequenceStarted;
@@ -289,7 +289,9 @@ public sealed class SequenceHandler : Component
     /// </summary>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
 
-    /// <summary>Chooses a voiceover from the list of an action by its name. Returns false if there is no such action or voiceover.</summary>
+    /// <summary>
+    /// Makes an action play the voiceover with this name. Returns false if there is no such action, or if the voiceover is not in the list of the action.
+    /// </summary>
     public bool SetVoiceoverClip(string actionDescription, string clipName)
     {
         foreach (var (actionIndex, action) in FindActions(actionDescription))

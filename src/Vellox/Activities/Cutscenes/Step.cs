@@ -70,7 +70,7 @@ public sealed class Step : SettingsAsset, IState
         Guard.Raise(Exited, this);
     }
 
-    /// <summary>Cancels all actions that are not completed yet.</summary>
+    /// <summary>Cancels the actions that are not completed yet. A step can end before its actions, for example because of its time limit.</summary>
     private void EndActions()
     {
         foreach (var action in _allActions) action.CleanUp();

@@ -5,7 +5,10 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Loads the assets that all gather missions share, and creates their spots and markers. All missions use the same counter and clock.</summary>
+/// <summary>
+/// Loads the assets that all gather missions share. For each mission, creates a marker and the spot where the player character meets the NPC. The item counter
+/// and the clock are the same for all missions.
+/// </summary>
 public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/Gathering")
 {
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
@@ -60,5 +63,5 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     }
 }
 
-/// <summary>Loads the item of a theme as a template.</summary>
+/// <summary>Loads the item that the player has to gather, and its icon. The mission places copies of this item in the stage.</summary>
 public sealed class GatherItemDataLoader(GatherThemeData data) : QuestItemLoader<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);

@@ -12,7 +12,9 @@ public sealed class GatherTags(string value) : Tag(value)
     public static readonly GatherTags GatherContainer = new("GatherContainer");
 }
 
-/// <summary>Keys for kinds of items that can be gathered. The <see cref="GatherThemeData"/> files in content have their own keys instead.</summary>
+/// <summary>
+/// Predefined keys for kinds of items that can be gathered. Content does not use these keys, but those in <see cref="GatherThemeData.ItemKey"/>.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
 {
@@ -50,7 +52,7 @@ public sealed class GatherSpawnData
 /// <summary>A kind of item that an NPC can want, and how many of them.</summary>
 public sealed class GatherThemeData : SettingsAsset
 {
-    /// <summary>If empty, the name of the file is the key.</summary>
+    /// <summary>Key that identifies this kind of item. If empty, the name of the asset file is used as the key.</summary>
     [Authored] private string _itemKey = "";
     [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
     /// <summary>Spoken by a mare. If the NPC is a stallion, the voiceovers with the corresponding names are played instead.</summary>

@@ -56,7 +56,10 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         if (_markerVisuals != null) _markerVisuals.SetIconAnchorCenter();
     }
 
-    /// <summary>Passes the result to the UI service, for the animation in which the items fly from their counter to the NPC.</summary>
+    /// <summary>
+    /// Prepares the animation in which icons of the gathered items fly from the number display on the screen to the NPC. The animation reads its values from
+    /// the UI service.
+    /// </summary>
     protected override void OnMissionCompleted(bool isMarkerActive)
     {
         var assets = CoreServices.Get<IGatherService>()?.AssetHelper;

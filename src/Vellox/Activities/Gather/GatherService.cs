@@ -5,7 +5,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Manages the gather missions of a stage.</summary>
+/// <summary>Manages the gather missions of a stage. In each of them, an NPC asks the player for many items of one kind.</summary>
 public interface IGatherService : IActivityService
 {
     /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>
@@ -45,7 +45,6 @@ public sealed class GatherService : IGatherService
 
     public event Action? AssetsLoaded;
 
-    /// <summary>True if there are gather missions at this location.</summary>
     public static bool HasMissionsAt(string location) => Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
 
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
@@ -106,7 +105,7 @@ public sealed class GatherService : IGatherService
         PickQuests();
     }
 
-    /// <summary>Picks the quest givers, and a different theme for each of them as long as there are enough themes.</summary>
+    /// <summary>Chooses the NPCs that ask for items, and the kind of item that each NPC wants. If possible, each of them wants a different kind.</summary>
     private void PickQuests()
     {
         if (_quests.Count > 0 || !AssetHelper.IsDoneLoading || _gatherData?.GatherSpawnDatas is not { } spots) return;

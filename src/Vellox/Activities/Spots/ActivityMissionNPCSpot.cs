@@ -16,8 +16,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// This hotspot must not have a <see cref="Hotspot.StartVolume"/>. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the character leaves
-    /// that inner volume.
+    /// The <see cref="Hotspot.StartVolume"/> of this hotspot has to have the size 0. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the
+    /// character leaves the <see cref="Hotspot.StartVolume"/>.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>The marker shrinks with the distance of the NPC. It has its normal size where one metre covers this many UI units on the screen.</summary>
@@ -59,10 +59,10 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_isDetecting && StageVisibility.CanPlayVoiceover) Detect();
     }
 
-    /// <remarks>
-    /// After <see cref="Hotspot.Entered"/>, the hotspot does not raise this event again until the character has been some metres away. In the meantime, this
-    /// method reports a character near the NPC. It waits a few frames first, because the hotspot may still raise the event itself.
-    /// </remarks>
+    /// <summary>
+    /// Reports a character that is near the NPC, but has not been reported by the hotspot. After the hotspot has raised <see cref="Hotspot.Entered"/>, it does
+    /// not raise the event again until the character has been some metres away. Waits a few frames first, in case the hotspot raises the event itself.
+    /// </summary>
     private void Detect()
     {
         if (CharacterInside is not { } character) (_initialPosition, _framesInside) = (null, 0);

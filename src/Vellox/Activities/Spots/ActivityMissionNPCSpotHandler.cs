@@ -75,7 +75,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     // ---- Placement ----
 
-    /// <param name="hotspotLocation">Position of this object itself. The NPC stands at <paramref name="spotPosition"/>.</param>
+    /// <param name="hotspotLocation">
+    /// New position of the object with this component. The NPC is not placed there, but at <paramref name="spotPosition"/>.
+    /// </param>
     public void SetupHotspot(SceneObject npc, Vector3 hotspotLocation, Vector3 spotPosition, float npcRotation)
     {
         Transform.Position = hotspotLocation;
@@ -110,7 +112,10 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         NPCSpot?.ResetDetection();
     }
 
-    /// <summary>Has to be called before this object is destroyed. Detaches the spot from the NPC, which stays in the stage.</summary>
+    /// <summary>
+    /// Call it before this object is destroyed. Makes <see cref="NPCSpot"/> a child of this object again, so that both are destroyed together. Until then, it
+    /// is a child of the NPC, which stays in the stage.
+    /// </summary>
     public void Cleanup()
     {
         NPCSpot?.Transform.SetParent(Transform);
@@ -215,8 +220,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // `remaining` excludes calls that are added during the loop, which have to wait until the next frame. The list may also become shorter than expected: a
-        // call that resets the spot clears it.
+        // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them. The list can also become empty during
+        // the loop, because a call may reset the spot.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

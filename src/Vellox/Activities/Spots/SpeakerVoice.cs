@@ -12,8 +12,10 @@ internal static class SpeakerVoice
 
     public static string GetVoiceID(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
-    /// <summary>Returns the voiceover in the voice of the NPC. If it exists only in the other voice, returns that one.</summary>
-    /// <param name="name">Name of the mare's voiceover.</param>
+    /// <summary>
+    /// Returns the voiceover in the voice of the NPC, which is a mare or a stallion. If there is no version for stallions, returns the version for mares.
+    /// </summary>
+    /// <param name="name">Name of the version for mares. The name of the version for stallions is derived from it.</param>
     public static AddressableVoiceover? FindVoiceover(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, GetVoiceID(spot))) ?? Find(name);
 
     private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);

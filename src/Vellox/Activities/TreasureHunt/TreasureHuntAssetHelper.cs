@@ -3,7 +3,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Loads the assets that all treasure hunts share, and creates their spots and markers.</summary>
+/// <summary>Loads the assets that all treasure hunts share. For each hunt, creates a marker and the spot where the player character meets the NPC.</summary>
 public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetData>("Quests/TreasureHunts")
 {
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];

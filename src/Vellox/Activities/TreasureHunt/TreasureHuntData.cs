@@ -8,14 +8,14 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 public sealed class TreasureHuntTags(string value) : Tag(value)
 {
     public static readonly TreasureHuntTags TreasureHuntMarkerTarget = new("TreasureHuntMarkerTarget");
-    /// <summary>Marks the parent of all objects that belong to the treasure hunts of a stage.</summary>
+    /// <summary>Tag of the object to which the NPCs and the items of all treasure hunts in a stage are attached.</summary>
     public static readonly TreasureHuntTags TreasureHuntContainer = new("TreasureHuntContainer");
 }
 
 /// <summary>The items that can be lost in a stage, and the positions of the NPCs that have lost them.</summary>
 public sealed class TreasureHuntData : SettingsAsset
 {
-    /// <summary>Not read by the game. Shows authors of this file which tag the parent of all treasure hunts has.</summary>
+    /// <summary>Not used by the game. Only tells content authors which tag the parent of all treasure hunts needs.</summary>
     [Authored] private Tag _containerTag = TreasureHuntTags.TreasureHuntContainer;
     /// <summary>Number of NPCs that wait for the player at the same time.</summary>
     [Authored] private int _huntsPerRound = 0;
@@ -27,7 +27,7 @@ public sealed class TreasureHuntData : SettingsAsset
     public IReadOnlyList<TreasureHuntSpawnData>? TreasureHuntSpawnDatas => _treasureHuntSpawnDatas;
 }
 
-/// <summary>An item that can be lost.</summary>
+/// <summary>An item that an NPC can lose, and that the player then has to find.</summary>
 public sealed class TreasureHuntItemData : SettingsAsset
 {
     [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;

@@ -6,6 +6,6 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 public sealed class TreasureHuntDataLoader(TreasureHuntItemData data, Transform? parent)
     : QuestItemLoader<TreasureItemController>(data.ItemReference!.Instantiate(new Vector3(0, -10, 0), Quaternion.Identity, parent), data.ItemIconTexture)
 {
-    /// <summary>The voiceover in which the NPC names the item, spoken by a mare.</summary>
+    /// <summary>The voiceover in which the NPC says what it has lost, always in the version for mares.</summary>
     public AddressableVoiceover? IntroVoiceover => data.ItemIntroVoiceOver;
 }

@@ -14,7 +14,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     private MarkerVisuals? _markerVisuals;
 
     public Texture? ItemIcon { get; set; }
-    /// <summary>Name of the voiceover in which the NPC names the item, spoken by a mare.</summary>
+    /// <summary>Name of the voiceover in which the NPC says what it has lost. This is the version for mares, even if the NPC is a stallion.</summary>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 

@@ -7,7 +7,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Manages the treasure hunts of a stage.</summary>
+/// <summary>Manages the treasure hunts of a stage. In each of them, the player searches for an item that an NPC has lost.</summary>
 public interface ITreasureHuntService : IActivityService
 {
     /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>

@@ -3,8 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Contains the touches that began over a part of a panel, such as a drop zone, and have not left its area yet. Such a touch can't drop an object there, and a
-/// prop from a tray is not placed at its position. The area is calculated as if the panel were shown, even if it is still hidden or sliding in.
+/// Contains the touches that began on a UI element and have not left it since. These touches can't drop an object on the element, and a prop that they drag out
+/// of a tray is not placed under the finger. If the panel with the element is hidden or sliding in, the element counts as being at its final position.
 /// </summary>
 internal sealed class EarlyTouches
 {

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A scrolling tray of items.</summary>
+/// <summary>A scrolling tray from which the player takes items, such as furniture.</summary>
 public interface ICarousel
 {
     string Id { get; }

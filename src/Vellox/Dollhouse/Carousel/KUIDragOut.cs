@@ -90,10 +90,10 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (!wasDraggedOut) _onEndDrag.Invoke(e);
     }
 
-    /// <remarks>
-    /// After a drag that took the item out, this event still has to be passed on, or the tile would stay pressed. The check below lets it through, because
-    /// <see cref="OnEndDrag"/> is called first and has already reset <see cref="_isDraggedOut"/>.
-    /// </remarks>
+    /// <summary>
+    /// Releases the tile. This is skipped only if <see cref="OnHoldTimeElapsed"/> has already released it. After a drag, it is not skipped:
+    /// <see cref="OnEndDrag"/> is called first and resets <see cref="_isDraggedOut"/>.
+    /// </summary>
     public void OnPointerUp(PointerEvent e)
     {
         bool wasDraggedOut = _isDraggedOut;

@@ -59,8 +59,8 @@ public class KUIDropZone : Component, IDropZone
     // ---- Touches ----
 
     /// <summary>
-    /// Checks the last touch again, since the zone may slide in under a resting finger. Also releases an object that is not held any more, for example because
-    /// the app was paused.
+    /// Checks the last touch again in each frame, because the zone may slide in under a finger that does not move. Also resets <see cref="DraggedItem"/> if the
+    /// player does not hold this object any more, for example because the app was paused.
     /// </summary>
     protected override void Update()
     {

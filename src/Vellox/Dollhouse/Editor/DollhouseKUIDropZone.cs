@@ -26,7 +26,9 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     private readonly List<(Transform Model, Vector3 Scale)> _shrunkModels = [];
     private Sequence? _pulse;
 
-    /// <summary>Raised for each prop that is dropped into the chest, including those that stand or sit on it.</summary>
+    /// <summary>
+    /// Raised for each prop that is dropped into the chest. If other props stand or sit on the dropped prop, the event is also raised for each of them.
+    /// </summary>
     public event Action<EditModeProp>? PropDropped;
 
     private static DollhouseVirtualCameraManager? VirtualCameraManager => (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;

@@ -14,7 +14,7 @@ public sealed class EditBarTabButton : Component
     /// <summary>With fewer earned items than this, the first item is in the middle of the tray when the automatic scroll starts.</summary>
     private const int MaxItemsToStartScrollInTheMiddle = 9;
 
-    /// <summary>ID of the tray, which has to be on the same bar.</summary>
+    /// <summary>ID of the tray that this tab opens. The tray has to be on the same bar as the tab.</summary>
     [Authored] private string _tray = "";
     [Authored] private EditBarTabBadge? _badge = null;
     /// <summary>Position of the bar's colour in the colour ramp.</summary>

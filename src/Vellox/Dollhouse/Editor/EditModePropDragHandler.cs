@@ -97,7 +97,8 @@ public sealed class EditModePropDragHandler : Component
         End();
         if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
         {
-            // The item was tapped, or released before the touch had left the trays. They are shown again now, so place the prop in the centre of the screen.
+            // The prop was tapped in its tray, or released before the finger had left the trays. The trays are now shown again and could cover the prop, so
+            // place it in the centre of the screen.
             touch = touch with { Position = Camera.Main!.PixelRect.Center };
             prop.SimulateOnTouchMoved(touch);
             prop.IsAutoPlaced = true;

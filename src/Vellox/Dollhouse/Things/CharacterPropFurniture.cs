@@ -114,7 +114,9 @@ public class CharacterPropFurniture : Component
         return all;
     }
 
-    /// <summary>Moves the seated characters after the furniture was moved.</summary>
+    /// <summary>
+    /// Moves the seated characters to their seats. Call it after the furniture has been moved, because the characters are not attached to it.
+    /// </summary>
     public void UpdateCharacterPlacement()
     {
         foreach (var slot in _characterSlots)

@@ -5,7 +5,9 @@ namespace Kestry.Vellox.Props;
 /// <summary>Keeps props inside the room while they are being dragged.</summary>
 public interface IDollhousePropConfineService
 {
-    /// <summary>Returns the point if it is inside the room. Otherwise returns the point on the wall under the finger, at the same height.</summary>
+    /// <summary>
+    /// Returns the point unchanged if it is inside the room. Otherwise, returns the point where the finger touches the wall, but with the original height.
+    /// </summary>
     /// <param name="touchPosition">The screen position at which the prop is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
     /// <summary>Returns how far a prop has to be moved to be completely inside the room. Returns zero if the centre of the prop is outside.</summary>

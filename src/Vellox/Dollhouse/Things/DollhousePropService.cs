@@ -42,7 +42,7 @@ public interface IDollhousePropService
     void SaveProxies();
     /// <summary>Saves the state of each prop and the list of props, and writes them to disk.</summary>
     void SaveProxiesAndData();
-    /// <summary>Saves only the list of props, and writes it to disk.</summary>
+    /// <summary>Saves the list of props to disk, but not the state of each prop.</summary>
     void SaveList();
 }
 

@@ -17,7 +17,7 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>Also enables the props behind this object again, in case this object is disabled while it is being touched.</summary>
+    /// <summary>A touch on this object disables the props behind it. Enables them again, in case this object is disabled before the touch ends.</summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

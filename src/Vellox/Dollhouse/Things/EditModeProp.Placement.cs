@@ -145,7 +145,9 @@ public partial class EditModeProp
             && occluder.Intersects(new(cameraPosition, point - cameraPosition), out float distance)
             && distance < Vector3.Distance(cameraPosition, point)) / samplePoints.Length;
 
-    /// <summary>The bounding box of the visible renderers, in world space.</summary>
+    /// <summary>
+    /// The bounding box of the visible renderers, in world space. Unlike <see cref="NavMeshDraggableProp.Body"/>, it does not depend on the colliders.
+    /// </summary>
     private Box Shape
     {
         get

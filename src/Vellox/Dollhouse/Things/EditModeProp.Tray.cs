@@ -18,7 +18,7 @@ public partial class EditModeProp
 
     // ---- Saving ----
 
-    /// <summary>Moves the proxy to the position of the prop.</summary>
+    /// <summary>Moves the proxy to the position of the prop. After that, the local position of the prop is zero again.</summary>
     private void ApplyLocalToProxy()
     {
         if (Proxy != null) Proxy.UpdateProxyPosition();

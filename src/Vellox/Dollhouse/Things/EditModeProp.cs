@@ -24,7 +24,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     [Authored] private bool _isAlwaysDraggable = false;
     [Authored] private bool _tintRedOnInvalidSpot = true;
     [Authored] private bool _matchGroundNormal = false;
-    /// <summary>Parent of the visible parts.</summary>
+    /// <summary>Parent of the visible parts. Animations such as shaking move only this object, not the prop itself.</summary>
     [Authored] private Transform? _model = null;
 
     private readonly List<Renderer> _meshRenderers = [];
@@ -41,7 +41,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     public event Action<bool>? DragEnded;
     public event Action? OnEditModeTap;
 
-    /// <summary>ID of the inventory item.</summary>
+    /// <summary>ID of the item in the inventory. It is the same as the name of the prop's template.</summary>
     public new string Id => field ??= Object.Name.Replace("(Clone)", "", StringComparison.Ordinal);
     public EditModePropProxy? Proxy { get; internal set; }
     public Transform? Model => _model == null ? null : _model;
@@ -256,7 +256,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     public Vector3 GetNormalBelow() =>
         Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
 
-    /// <summary>Called after the prop has been put down.</summary>
+    /// <summary>Called when the prop has reached its final position after a drag, before this position is saved.</summary>
     protected virtual void OnPutDown() { }
 
     protected virtual bool IsPlacementValid => CanPlaceObjectAt(Transform.Position) || IsPlacementException();

@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Props;
 /// <summary>The top of a table in the room. Props that stand on it move along while the table is dragged or turned.</summary>
 public sealed class EditModeStackingSurface : Component, IStackingSurface
 {
-    private const float HeightTolerance = 0.06f;                       // metres above or below the top at which a prop still counts as standing on it
+    private const float HeightTolerance = 0.06f;                       // a prop stands on the table if its position is at most this many metres above or below the table top
 
     private static readonly Hit[] _hits = new Hit[32];
     private static readonly int _mask = 1 << Layers.Find("Default");
@@ -14,7 +14,7 @@ public sealed class EditModeStackingSurface : Component, IStackingSurface
 
     public EditModeProp OwnerProp => _owner ??= Object.InParents<EditModeProp>()!;
     DraggableProp? IStackingSurface.Owner => OwnerProp;
-    /// <summary>The props that stand on this surface. Empty unless the table is being touched.</summary>
+    /// <summary>The props that stand on this table top. The list is filled only while the table is being touched, and is empty at other times.</summary>
     public IReadOnlyList<EditModeProp> ParentedProps => _parentedProps;
 
     public void OnEditModePropTouchBegin()

@@ -55,8 +55,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 {
     private const float ExitRotationTweenDuration = 0.3f;
     /// <summary>
-    /// Metres above the feet of a held character. A seat is found if it is behind the character at one of these heights, because the finger may hold the
-    /// character by its feet or by its body.
+    /// Heights above the feet of a held character, in metres. To find a seat, a ray is cast from the camera through the character at each of these heights,
+    /// because the finger may hold the character by its feet or by its body.
     /// </summary>
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
@@ -174,8 +174,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
     /// <summary>
-    /// Returns the character to the seat from which it was picked up, if there was one. Without the seat, it would hang in the air as soon as the furniture
-    /// is moved.
+    /// If the character was picked up from a seat, makes it sit there again. It is not enough to restore its position: the character would hang in the air as
+    /// soon as the furniture is moved.
     /// </summary>
     public override void ReturnToCachedPosition()
     {
@@ -223,7 +223,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         _furniture!.OnArrived(this, _isRestored);
     }
 
-    /// <summary>Moves the character to where its seat is now, or to the current point on the way there.</summary>
+    /// <summary>
+    /// Places the character on its seat. If it is still moving there, places it at the current point between its start position and the seat.
+    /// </summary>
     internal void StayOnSeat()
     {
         if (_anchor == null || Proxy is not { } proxy) return;
@@ -249,7 +251,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     // ---- Animation ----
 
-    /// <param name="isPropInteraction">True for animations with furniture, which the accessories don't play.</param>
+    /// <param name="isPropInteraction">
+    /// True if the character uses furniture in this animation. In that case, the trigger is not set for the things that the character wears or holds.
+    /// </param>
     public void SetAnimationTrigger(string parameter, bool isPropInteraction)
     {
         SetOnlyTrigger(parameter);

@@ -13,7 +13,7 @@ public sealed class TelescopeProp : CharacterPropFurniture
 
     [Authored] private SceneObject? _fadingObjectsParent = null;
     [Authored] private Clip? _characterTelescopeAnimation = null;
-    /// <summary>Seconds before the end of <see cref="_characterTelescopeAnimation"/> at which the eye fades out.</summary>
+    /// <summary>The huge eye in the telescope fades out this many seconds before the end of <see cref="_characterTelescopeAnimation"/>.</summary>
     [Authored] private float _animationOutTime = 0.3f;
     [Authored] private float _fadeDuration = 0.4f;
 
@@ -50,7 +50,10 @@ public sealed class TelescopeProp : CharacterPropFurniture
         }
     }
 
-    /// <summary>If two characters look through the telescope, the eye follows the animation of the one that sat down last.</summary>
+    /// <summary>
+    /// Shows the huge eye in the telescope, in time with the animation of this character. If two characters look through the telescope, the one that sat down
+    /// last determines the timing.
+    /// </summary>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
         _blinkTask?.Stop();

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.UI.Carousel;
 
 public interface ICarouselItem
 {
-    /// <summary>ID of the inventory item.</summary>
+    /// <summary>ID of the inventory item that the tile shows.</summary>
     string Id { get; }
     bool IsUnearned { get; }
     /// <param name="earnedItems">The collection with the items that the player has earned. Null if there is none.</param>
@@ -46,8 +46,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>
-    /// True if the item was new when the tray was opened. Such an item is sorted after the known items until all trays are closed, even if the player has seen
-    /// it in the meantime.
+    /// True if the player had not seen this item before the trays were opened. The tile then stays behind those of known items until all trays are closed, even
+    /// if the player sees the item in the meantime.
     /// </summary>
     internal bool WasNewOnOpening { get; set; }
     /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>

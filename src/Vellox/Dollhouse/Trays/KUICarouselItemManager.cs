@@ -6,9 +6,12 @@ namespace Kestry.Vellox.UI.Carousel;
 /// <summary>Manages the tiles of a tray. <see cref="Items"/> keeps the sorted order, even if a looping tray moves tiles from one end to the other.</summary>
 public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
-    /// <summary>ID of the collection of characters. They are always in their tray, even while they are in the room.</summary>
+    /// <summary>ID of the collection of characters. The tray always shows a tile for each character, even while the character itself is in the room.</summary>
     private const string CharacterCollection = "Character";
-    /// <summary>Seconds for which gaps stay open after a tap, because the player may be about to tap another tile.</summary>
+    /// <summary>
+    /// When the last item of a kind leaves the tray, its tile becomes a gap. After a tap, gaps are not closed for this many seconds: the other tiles must not
+    /// move while the player may be about to tap one of them.
+    /// </summary>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
@@ -84,7 +87,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>Keeps gaps open for a moment. Otherwise, the tiles would move between two quick taps, and the second tap would hit the wrong tile.</summary>
     internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
-    /// <summary>Disables the tile before destroying it, which ends a press that is in progress.</summary>
+    /// <summary>Disables the tile before destroying it. Disabling it ends a press that is still in progress.</summary>
     private void Remove(KUICarouselItem tile)
     {
         tile.Object.SetActive(false);

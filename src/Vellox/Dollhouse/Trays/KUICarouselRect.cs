@@ -36,7 +36,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     private ScrollMovement _defaultMovement;
     private LayoutRect? _targetTile;                                 // the tile that is being scrolled to
-    private LayoutRect? _autoScrollTarget;                        // the target of the next automatic scroll
+    private LayoutRect? _autoScrollTarget;                        // the tile that StartAutoScroll will scroll to
     private ButtonPosition _targetPosition;
     private bool _isSnapPending;
     private bool _hasScrollPosition;                                    // false while all tiles fit into the view
@@ -104,7 +104,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         return (tilePoint - view.Min - view.Size * position.ViewportRatio)[ScrollAxis];
     }
 
-    /// <summary>Scrolls to a tile without animation.</summary>
+    /// <summary>Scrolls without animation, so that the tile is aligned as <paramref name="position"/> describes.</summary>
     public void SnapToItem(LayoutRect tile, ButtonPosition position) => Scroll(DistanceTo(tile, position));
 
     private void Scroll(float distance)
@@ -122,8 +122,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     // ---- Looping ----
 
     /// <summary>
-    /// Moves tiles from the end that is out of view to the end towards which the tray is being scrolled. This happens before that end comes into view, so that
-    /// no gap is ever visible.
+    /// Makes a looping tray endless. Before one end of the tray comes into view, tiles are moved there from the other end, so that the player never sees a gap.
     /// </summary>
     private void UpdateLooping()
     {

@@ -63,7 +63,7 @@ public sealed class TileSettings
 
 public enum AspectRatios { Ratio_4_to_3 = 0, Ratio_16_to_9 = 1, Ratio_19_5_to_9 = 2, None = 3 }
 
-/// <summary>The size of the tiles for one aspect ratio of the screen.</summary>
+/// <summary>The size and spacing of the tiles in a tray, for screens with a certain aspect ratio.</summary>
 [Known]
 public sealed class AspectRatioKUICarouselSettings
 {
@@ -75,7 +75,7 @@ public sealed class AspectRatioKUICarouselSettings
     [Authored] public Vector3 ItemImagePosition { get; private set; }
     [Authored] public Vector2 ItemVisualSize { get; private set; }
 
-    /// <summary>Returns the known aspect ratio that is closest to that of the screen.</summary>
+    /// <summary>Returns the value that is closest to the aspect ratio of the screen, or <see cref="AspectRatios.None"/> if there is no UI camera yet.</summary>
     public static AspectRatios GetAspectRatio() =>
         CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : _aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Rewards.Items;
 
-// The moves of the flight show.
+// Flight figures that the player can earn. The characters fly them in a minigame, the flight show.
 
 public sealed class Move_01Definition() : VelloxItemDefinition<OrderedItem>("Bow", textKey: "Move_01");
 public sealed class Move_02Definition() : VelloxItemDefinition<OrderedItem>("Circle", textKey: "Move_02");

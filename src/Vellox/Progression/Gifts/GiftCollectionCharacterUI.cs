@@ -17,7 +17,7 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
     [Authored] private KestrySprite? _CharacterImage = null;
     [Authored] private UIPanel? _panel = null;
 
-    // Never raised, because only the presentation of gifts shows and hides this element, and does not need these events.
+    // These events are never raised. Only ShimmerPrize shows and hides this element, and it does not need them.
     event Action<IHideable>? IHideable.Hidden { add { } remove { } }
     event Action<IShowable>? IShowable.Shown { add { } remove { } }
 

@@ -1,6 +1,8 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Creates cupcakes, which gifts contain once there is nothing left to win. Eating one gives a character a trail for a while.</summary>
+/// <summary>
+/// Creates cupcakes. When there are no more items to win, each gift contains a cupcake. A character that eats one leaves a trail for a while.
+/// </summary>
 public interface ICupcakeService
 {
     /// <summary>Places a cupcake of the next kind in front of the player character.</summary>

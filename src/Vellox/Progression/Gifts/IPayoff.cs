@@ -2,10 +2,10 @@ using Kestry.Events;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>The presentation of gifts that the player has earned.</summary>
+/// <summary>Shows the gifts that the player has earned, one after the other.</summary>
 public interface IPayoff;
 
-/// <summary>One gift of a payoff.</summary>
+/// <summary>A gift that the player has earned. <see cref="Present"/> shows the closed gift, and <see cref="Collect"/> opens it.</summary>
 public interface IPayoffPrize
 {
     event Action<IPayoffPrize>? Collected;

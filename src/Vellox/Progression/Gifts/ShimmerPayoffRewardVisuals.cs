@@ -10,7 +10,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
     /// <summary>
-    /// Models are scaled so that their longest side has this length, in UI units. Models that are smaller than one unit are only scaled by this factor.
+    /// Models are scaled so that their longest side is this many UI units long. This is also the maximum scale factor, so models smaller than one unit remain
+    /// shorter.
     /// </summary>
     private const float Size = 125;
     /// <summary>If a model has a child called "Center", the model is moved vertically by the height of this child, multiplied by this factor.</summary>
@@ -48,8 +49,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     }
 
     /// <summary>
-    /// Derives the type from the prefix of the item ID. Moves have no common prefix and are recognised by their collection. Any other item counts as
-    /// decoration if it has a preview mesh, otherwise as a texture.
+    /// Derives the type from the prefix of the item ID. Items of the type <see cref="ERewardIconType.Move"/> have no common prefix, and are recognised by their
+    /// collection. Any other item counts as decoration if it has a preview mesh, otherwise as a texture.
     /// </summary>
     public ERewardIconType GetIconType()
     {

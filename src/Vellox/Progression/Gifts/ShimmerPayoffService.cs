@@ -100,8 +100,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing if the payoff has not started yet. Its end is only handled after its start, so an earlier end would prevent all further gifts from being
-    /// shown.
+    /// Does nothing if the payoff has been loaded, but not started. The service subscribes to the end of a payoff only when it starts, so it would miss an
+    /// earlier end and never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {

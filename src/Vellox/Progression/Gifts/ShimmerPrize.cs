@@ -40,8 +40,8 @@ public sealed class ShimmerPrize : IPayoffPrize
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
 
     /// <summary>
-    /// The feature that the items of this gift belong to: the room, unless the configuration "ItemPayoffTrayIcons" names another one. All items of a
-    /// gift belong to the same feature.
+    /// Identifies the feature in which the player can use the items of this gift, such as the flight show. This is the player's room, unless the configuration
+    /// "ItemPayoffTrayIcons" names another feature. All items of a gift belong to the same feature.
     /// </summary>
     private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 
@@ -55,7 +55,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     private IEnumerator PresentGift(TapToOpenInteraction interaction, Transform gift)
     {
-        gift.LocalScale = Vector3.One;                       // the previous gift has shrunk while flying away
+        gift.LocalScale = Vector3.One;                       // all gifts use this object, and it may still be shrunk from the previous gift
         gift.Object.SetActive(true);
         yield return Wait.Seconds(interaction.PlayGiftRevealAnimation() + PauseBeforeGrowing);
         float growing = interaction.PlayGiftGrowingAnimation();
@@ -107,7 +107,7 @@ public sealed class ShimmerPrize : IPayoffPrize
         Guard.Raise(Collected, this);
     }
 
-    /// <summary>Shows all items in a circle around the position of the gift. Two items are side by side.</summary>
+    /// <summary>Shows the items of the gift in a circle around its position. A single item is in the centre, and two items are side by side.</summary>
     private Transform Reveal(SceneObject template, Transform gift)
     {
         var group = Objects.New("giftRevealParent", gift.Parent).Transform;

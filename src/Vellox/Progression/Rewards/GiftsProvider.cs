@@ -7,8 +7,9 @@ using Kestry.Vellox.Rewards.Items;
 namespace Kestry.Vellox.Rewards;
 
 /// <summary>
-/// Chooses the contents of gifts. Each gift is filled from another item pack, in a fixed cycle, with the items of that pack that have the lowest unlock order.
-/// Items with the unlock order 0 are free: they are added to the inventory at the start. When no items are left, gifts contain a cupcake.
+/// Chooses the contents of gifts. The item packs take turns: each gift is filled from the next pack that still has items for the player. From this pack, the
+/// gift contains all remaining items with the lowest unlock order. Items with the unlock order 0 are free, and are added to the inventory at the start. When no
+/// items are left, gifts contain a cupcake.
 /// </summary>
 public sealed class GiftsProvider : IRewardsProvider
 {
@@ -18,8 +19,8 @@ public sealed class GiftsProvider : IRewardsProvider
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
     /// <summary>
-    /// IDs of the packs, in the order in which gifts are filled from them. The constructor appends gift packs that are defined only in the inventory
-    /// configuration. The definition of each item in such a pack determines the collection to which the item is added.
+    /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends gift packs that are defined only in the
+    /// inventory configuration. The items of these additional packs are added to the collections that their item definitions name.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
@@ -142,7 +143,7 @@ public sealed class GiftsProvider : IRewardsProvider
         changed.ForEach(ItemCollection.Save);
     }
 
-    /// <summary>True if the collection that the item belongs to already contains it.</summary>
+    /// <summary>True if the player already has this item. Always false for cupcakes, which are not kept in the inventory.</summary>
     public static bool IsOwned(IItem item) => item is OrderedItem { ID: { } id, CollectionID: { Length: > 0 } collectionId and not CupcakeId } && Inventory.GetCollection(collectionId).Get(id) is not null;
 
     public void Reset()

@@ -11,8 +11,8 @@ public static class PendingShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity with pending shimmer
     /// <summary>
-    /// Far more than a player can have pending when a stage is left. A damaged save file could contain any number, and granting 100,000 shimmers would
-    /// freeze the game while the next stage loads.
+    /// Maximum number of pending shimmers. Players never have nearly as many when they leave a stage, but a damaged save file could contain any number.
+    /// Granting 100,000 shimmers would freeze the game while the next stage loads.
     /// </summary>
     private const int MaxCount = 200;
 
@@ -27,10 +27,14 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>Removes pending shimmers that have been granted, or that other code has added a second time.</summary>
+    /// <summary>
+    /// Call it when shimmers are no longer pending because they have been granted, or when two callers of <see cref="Add"/> have counted the same shimmers.
+    /// </summary>
     public static void Remove(int count) => Count -= count;
 
-    /// <summary>Removes one pending shimmer when the token has been collected, because the token adds its point to the bar itself.</summary>
+    /// <summary>
+    /// Removes one pending shimmer when the player has collected this token. The token adds the shimmer to the bar itself, so it must not be granted again.
+    /// </summary>
     public static void RemoveWhenCollected(IToken token) => token.CollectionEnded += OnCollected;
 
     private static void OnCollected(IToken token)

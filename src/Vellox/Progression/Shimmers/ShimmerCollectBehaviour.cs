@@ -92,7 +92,10 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 
     public static Camera? GetGuiCamera() => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
 
-    /// <summary>Returns the position of the tagged target, at the depth of <paramref name="position"/>. Without a target, returns that position.</summary>
+    /// <summary>
+    /// Returns the position of the <see cref="IShimmerTarget"/> with this tag, but with the depth of <paramref name="position"/>. If there is no such target,
+    /// returns <paramref name="position"/> unchanged.
+    /// </summary>
     public static Vector3 GetTargetPosition(Vector3 position, Tag tag, TaggedGameObjectLocator locator)
     {
         ArgumentNullException.ThrowIfNull(tag);

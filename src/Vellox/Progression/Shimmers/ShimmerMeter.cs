@@ -138,7 +138,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
 
     // ---- Gift ----
 
-    /// <summary>Shows the bar full and glowing, and shrinks it into the gift at its end.</summary>
+    /// <summary>Shows the bar full and glowing, and shrinks it until it disappears in the gift icon at the end of the bar.</summary>
     public void PlayShrinkTween(float duration, Action? callback)
     {
         ShowGiftIcon(isGlowing: true);

@@ -17,7 +17,9 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
     public Tag ShimmerUITag => _shimmerUITag;
 }
 
-/// <remarks>The tags and the stage are loaded asynchronously. Visibility requests that arrive earlier are carried out as soon as both are loaded.</remarks>
+/// <remarks>
+/// Calls that show or hide shimmer take effect as soon as the stage and the <see cref="ShimmerServiceAssetData"/> have been loaded.
+/// </remarks>
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
     /// <summary>Minimum distance between an object and a shimmer, in half widths of a shimmer. Not used for objects with a box collider.</summary>

@@ -8,7 +8,7 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>A spline, and the number of shimmers along it.</summary>
+/// <summary>A line of shimmers on the ground. The shimmers are evenly spaced along a spline.</summary>
 [Known]
 public sealed class ShimmerSpline
 {

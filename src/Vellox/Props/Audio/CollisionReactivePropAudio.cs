@@ -47,8 +47,8 @@ public sealed class CollisionReactivePropAudio : Component
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
     /// <summary>
-    /// For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop. An object is listed once for each of
-    /// its contacts.
+    /// For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop. If an object has several contacts
+    /// with the prop, the list contains it several times.
     /// </summary>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 

@@ -60,7 +60,9 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     /// <summary>True if the prop would be somewhere else after a restart, because its current position has not been saved.</summary>
     internal bool HasMovedSinceSave(Vector3 position) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, position) > MinMovement;
 
-    /// <summary>The initial position in world space, and the initial Euler angles.</summary>
+    /// <summary>
+    /// The position and the Euler angles to which the prop returns when it is reset. The position is in world space. The angles are relative to the parent.
+    /// </summary>
     internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_initialPosition) ?? _initialPosition, _initialAngles);
 
     internal bool IsAtInitialPosition(Vector3 position) => Vector3.Distance(InitialPlacement.Position, position) < MinMovement;

@@ -60,7 +60,7 @@ public class DraggableProp : Prop
             Register(DraggableComponent, _touchPriority);
             return;
         }
-        PutDown();                                           // before the touches are disabled, because the prop would then not be notified when the touch ends
+        PutDown();                                           // must come before Unregister: after that, the prop would not be notified of the end of the touch
         Unregister(DraggableComponent);
     }
 

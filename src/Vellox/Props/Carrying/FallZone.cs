@@ -29,7 +29,7 @@ public sealed class FallZone : Component
     public static Hit? Find(Ray ray) =>
         s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 
-    /// <param name="bottom">The lowest point of a prop that may have fallen in.</param>
+    /// <param name="bottom">The lowest point of a prop that may have fallen off the stage, for example into the sea.</param>
     public static bool SplashIfBelow(Vector3 bottom)
     {
         if (s_current is not { } zone || bottom.Y > zone.Transform.Position.Y - MinDepth) return false;

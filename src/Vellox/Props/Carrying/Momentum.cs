@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Props;
 public sealed class Momentum : Component
 {
     private const float MinSpeed = 1, MaxSpeed = 6;                // metres per second
-    private const float SmoothingTime = 0.08f;                      // seconds; a prop that is held still for longer does not roll
+    private const float SmoothingTime = 0.08f;                      // seconds over which the speed is averaged; a prop that is held still for longer before its release does not roll
 
     [Authored] private NavMeshDraggableProp? _prop = null;
 

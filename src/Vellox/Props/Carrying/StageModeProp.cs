@@ -38,8 +38,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
     /// <summary>
-    /// True if the prop had to be moved to a valid position before the next drag. That position is already stored in <see cref="CachedStartingPosition"/>, and
-    /// is used as the start of the next drag.
+    /// True if <see cref="UpdateCachedStartingPosition"/> has moved the prop to a valid position. <see cref="CachedStartingPosition"/> already contains this
+    /// position, so the next drag does not set it again.
     /// </summary>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
@@ -84,8 +84,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     }
 
     /// <summary>
-    /// Makes characters walk around the prop once it is at rest. Props that stand on others are included, because they may jut out. Props above the characters'
-    /// heads are not included.
+    /// When the prop is at rest, makes characters avoid it on their way. This includes props that stand on other props, because they may jut out. It does not
+    /// include props above the characters' heads.
     /// </summary>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {

@@ -130,7 +130,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     protected override void Update()
     {
         if (!_anchoringRequested || FrameLoop.FrameCount % 10 != 0 || CharacterNavigator is not { IsOnAnchor: false, Agent: { IsOnMesh: true, RemainingDistance: < 1 } agent } navigator) return;
-        // The remaining distance is also 0 at the end of a partial path, for example in front of a fence.
+        // Check the real distance to the seat: the agent's remaining distance only refers to its path, which may end too early, for example at a fence.
         if (Vector3.Distance(agent.Transform.Position, (NavigationAnchor ?? Transform).Position) > MaxSeatDistance || !HasOpenSlot() || !TryAnchorPlayableCharacter(navigator)) return;
         _anchoringRequested = false;
     }
@@ -247,7 +247,9 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         });
     }
 
-    /// <summary>Releases a character immediately, wherever it is, because other code needs to move it.</summary>
+    /// <summary>
+    /// Releases a character from its seat without moving it, because other code is about to do that. The character may still be on its way to the seat or back.
+    /// </summary>
     private void OnCharacterDeanchored(ICharacterNavigator navigator)
     {
         if (FindSlot(navigator) is not { } slot) return;

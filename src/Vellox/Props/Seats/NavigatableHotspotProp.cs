@@ -47,7 +47,7 @@ public class NavigatableHotspotProp : Prop
     protected override void OnEnabled() => Register(Touchable, TouchPriority.High2);
     protected override void OnDisabled() => Unregister(Touchable);
 
-    /// <summary>If no character is active, the touch also reaches the ground, which reminds the player to choose one.</summary>
+    /// <summary>If no character is active, the touch also reaches the ground. The narrator then asks the player to choose a character.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (this.IsOccludedAt(touch)) return false;
@@ -66,7 +66,7 @@ public class NavigatableHotspotProp : Prop
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
         if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
-        Goal = null;                                         // SetDestination raises DestinationUpdated, whose handlers must not compare the new destination with the previous goal
+        Goal = null;                                         // SetDestination raises DestinationUpdated; with the previous goal, its handlers could mistake the new path for the previous one
         if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
         Goal = destination.Point;
     }

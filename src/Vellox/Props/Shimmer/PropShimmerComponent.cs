@@ -10,7 +10,7 @@ namespace Kestry.Vellox.Props.Shimmer;
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;
-    /// <summary>Group members whose name contains one of these strings have no shimmer.</summary>
+    /// <summary>If this object has a proxy group, members whose name contains one of these strings have no shimmer.</summary>
     [Authored] private string[] _exceptions = [];
 
     protected override void OnWake()
@@ -70,7 +70,7 @@ public sealed class PropShimmerComponent : Component
         if (_prop != null) _prop.CollisionEntered += TrySpawnShimmerFromCollision;
     }
 
-    /// <summary>The shimmer appears as soon as the prop is picked up.</summary>
+    /// <summary>Makes the prop release shimmer when the player drags it. The shimmer appears as soon as the prop is picked up.</summary>
     public void SetupDraggable()
     {
         if (_isDraggableSetup) return;
