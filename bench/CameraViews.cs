@@ -34,7 +34,7 @@ public static class CameraViews
                 (triangles, draws) = (Math.Max(triangles, frameTriangles), Math.Max(draws, frameDraws));
             }
             FrameLoop.Draw = null;
-            // Half of the triangles are the visible geometry. The others are shadows and wool.
+            // Half of the triangles are the visible geometry. The others are drawn for shadows, and for the wool on the characters.
             Measurements.Report($"views: heaviest in {location}, triangles", triangles, "triangles", 300_000);
             Measurements.Report($"views: heaviest in {location}, draws", draws, "draws", 300);
         }

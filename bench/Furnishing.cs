@@ -79,7 +79,7 @@ public static class Furnishing
         Measurements.Report("furniture: opening a tray with 60 paints", opened, "ms", 8);
     }
 
-    /// <summary>Travels to a location and returns the duration in milliseconds.</summary>
+    /// <summary>Returns the milliseconds until the location is loaded and its view is open.</summary>
     private static double Travel(string action, string location)
     {
         Measurements.StepUntil(static () => CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true });

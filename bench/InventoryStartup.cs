@@ -33,7 +33,7 @@ public static class InventoryStartup
         foreach (var (player, bound) in ((string, double)[])[("new", 50), ("returning", 15)])
         {
             double inventory = Time(static () => Resources.Create<InventoryInitializer>().Initialize());
-            FrameLoop.Step(1 / 60f);                         // in the game, other modules start between these two parts
+            FrameLoop.Step(1 / 60f);                         // in the game, other modules start between the inventory and the services below
             IRewardsService rewardsService = null!;
             double services = Time(() =>
             {

@@ -43,7 +43,7 @@ public static class Measurements
         return failures;
     }
 
-    /// <summary>Prints a result.</summary>
+    /// <summary>Prints a measured value with its expected limit. Exceeding the limit is not an error.</summary>
     /// <param name="name">Unique, in the form "area: operation, metric". Without a metric, the value is a duration.</param>
     /// <param name="bound">The upper limit that is expected, or NaN.</param>
     public static void Report(string name, double value, string unit, double bound)

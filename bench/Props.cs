@@ -4,7 +4,7 @@ using Kestry.Vellox.Props;
 
 namespace Bench;
 
-/// <summary>Dragging props, and scrolling trays.</summary>
+/// <summary>Measures how long it takes to drag props and to scroll trays, and how much memory is allocated.</summary>
 public static class Props
 {
     /// <summary>Drags a crate through the town, which has to be loaded.</summary>
@@ -54,7 +54,8 @@ public static class Props
         _ = TouchManager.Instance;
         var load = Scene.LoadAsync("Trays");
         Measurements.StepUntil(() => load.IsDone);
-        Objects.Find("Example")!.SetActive(false);           // this object logs events, and the credits scroll, which would both be measured
+        // The example logs events, and the credits scroll. Both would be measured as well.
+        Objects.Find("Example")!.SetActive(false);
         Objects.FindFirst<Kestry.UI.Components.Text.Credits>()!.Object.SetActive(false);
         var controller = Objects.Find("Tray")!.Get<ScrollItemController>()!;
         var items = controller.ScrollData!;
@@ -71,6 +72,6 @@ public static class Props
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
         Measurements.Report("tray: scrolling 200 items", scrolling - idle, "ms", 0.2);
-        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);     // registering the items that scroll into view for touches allocates memory
+        Measurements.Report("tray: scrolling 200 items, allocated", bytes, "bytes", 120);     // each item that scrolls into view is registered as a touch handler, which allocates memory
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Progression;
 
 namespace Bench;
 
-/// <summary>The cost of shimmer that lies on the ground, and of shimmer that flies into the bar.</summary>
+/// <summary>Measures how much shimmer slows down a frame, while it lies on the ground and while it flies into the bar.</summary>
 public static class ShimmerTokens
 {
     [Measure]

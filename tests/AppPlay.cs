@@ -2,7 +2,7 @@ using System.Text.Json;
 using Kestry;
 using Kestry.Flow;
 
-/// <summary>Runs an app without a window, as its program does. The app's test project compiles this file.</summary>
+/// <summary>Starts an app in the same way as its own program, but without a window. The app's test project compiles this file.</summary>
 internal static class AppPlay
 {
     /// <summary>ID under which the graphics benchmark saves its result. A saved result keeps the benchmark from running in each test.</summary>
@@ -32,7 +32,10 @@ internal static class AppPlay
         play.StepFor(0.15f);                                 // touches that begin earlier are ignored
     }
 
-    /// <summary>Loads the code and the content of the app, and none of the game's. The build has written the folders to its runtime configuration.</summary>
+    /// <summary>
+    /// Loads the code and the content of the app, but not those of the game. The build has written the paths of the content folders to the app's
+    /// <c>runtimeconfig.json</c>.
+    /// </summary>
     public static void Open<T>()
     {
         KnownTypes.Add(typeof(T).Assembly);

@@ -14,7 +14,7 @@ internal static class RunFolder
         if (runs.LinkTarget is not null) throw new IOException($"{runs} is a link. Delete it, or set TMPDIR to another folder.");
         // Anybody can create this folder first if the temporary folder is shared. Changing its mode then fails, because only its owner can do that.
         if (!OperatingSystem.IsWindows()) runs.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
-        var found = runs.GetDirectories();                   // before the processes are listed: the folder of a run that starts in between must not count as left over
+        var found = runs.GetDirectories();                   // the folders are listed before the processes: otherwise, a run that starts between the two lists would lose its folder
         var running = Process.GetProcesses().Select(static process => $"{process.Id}").ToHashSet();
         foreach (var folder in found)
             if (!running.Contains(folder.Name)) Delete(folder);

@@ -92,7 +92,7 @@ public sealed class AnotherAppTests : IDisposable
         Start();
         play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
 
-        // After its first download, a device does not receive later changes automatically. So this requests the new value from the service.
+        // After its first download, a device does not receive later changes automatically. So the test reads the new value directly from the cloud service.
         SaveManager.Instance.Save("Pairs_Won", 4);
         play.StepFor(40);
         var won = "";

@@ -4,7 +4,9 @@ namespace Desktop.Tests;
 
 public sealed class ProgramTests
 {
-    /// <summary>The program is below a folder with content here, like any program that was just built. It must not use that content.</summary>
+    /// <summary>
+    /// The test starts the program in its build folder. One of the folders above it has content, but a packed program must only use content of its own.
+    /// </summary>
     [Fact]
     public void Packed_program_without_its_content_asks_the_user_to_unpack_it()
     {

@@ -18,7 +18,7 @@ internal sealed class ScreenplayRenderer(JsonElement screenplay)
     private readonly float[] audioFrame = new float[2 * SamplesPerFrame];
     private readonly List<short> samples = [];
 
-    /// <summary>Saves the whole video with its sound.</summary>
+    /// <summary>Renders all shots with their sound, and saves them as an AVI file.</summary>
     public void Save(string fileName)
     {
         SoundDecoder.Register();
@@ -237,7 +237,7 @@ internal sealed class Actor
         model.Transform.Position += new Vector3(0, height, 0) - model.Transform.Up * radius;
     }
 
-    /// <summary>Plays the sound of each step or bounce.</summary>
+    /// <summary>Called once per frame. Plays a sound if a character takes a step or a ball bounces in this frame.</summary>
     private void PlaySteps()
     {
         if (bounceHeight > 0)

@@ -55,7 +55,7 @@ public sealed class VideoWriter : IDisposable
         framesStart = BeginList("LIST", "movi");
     }
 
-    /// <summary>Adds the next frame.</summary>
+    /// <summary>Adds a frame, and the part of each sound track that plays during this frame.</summary>
     public void Add(ReadOnlySpan<byte> jpeg)
     {
         AddIndexedChunk("00dc", jpeg);

@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>Runs a part of the test assembly as a process of its own, which can be killed at any moment.</summary>
 public static class ChildProcess
 {
-    /// <summary>Runs the Main method of the assembly that contains the type.</summary>
+    /// <summary>Runs the Main method of the assembly that contains the type. Main should begin with a call of <see cref="EndWithTest"/>.</summary>
     public static Process Start(Type type, params string[] arguments) => Process.Start(new ProcessStartInfo("dotnet", [type.Assembly.Location, .. arguments])
     {
         Environment = { ["DOTNET_EnableDiagnostics"] = "0" },            // without it, each killed process would leave its sockets behind

@@ -76,8 +76,8 @@ public sealed class CopyComparison(Play play, SceneObject template)
     // ---- State ----
 
     /// <summary>
-    /// Returns the state of all objects, their components and the authored members of the components. Each key is the path of a value. Leaves out members that
-    /// can change by themselves, such as floating-point numbers.
+    /// Returns the state of all objects and their components, including the members that content files can set (<see cref="AuthoredAttribute"/>). Each key is
+    /// the path of a value. Leaves out members that can change by themselves, such as floating-point numbers.
     /// </summary>
     private static Dictionary<string, string> Describe(SceneObject root)
     {

@@ -78,10 +78,9 @@ public sealed class Play : IDisposable
         return this;
     }
 
-    /// <summary>Simulates touches, a mouse and a keyboard.</summary>
+    /// <summary>Simulates touches, a mouse and a keyboard. Each change of the input takes one frame.</summary>
     public Hand Hand { get; }
 
-    /// <summary>Taps the active object with this name at its position on the screen.</summary>
     public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"There is no active object with the name \"{name}\"."));
 
     /// <summary>Holds the touch until it is accepted, because new controls ignore touches for a moment. <see cref="Hand"/> does not wait.</summary>

@@ -61,7 +61,8 @@ public sealed class DevToolsTests : IDisposable
             game.CheckForErrors();
         }
 
-        // The clicks may also hit buttons of the game. If a click opens another view, the remaining clicks may be too late.
+        // Three quick clicks in the corner open the panel. They may also hit a button of the game, which opens another view. If the remaining clicks are
+        // then too late, all three are repeated.
         void OpenTab(GameProcess game, string tab)
         {
             game.Await(() =>

@@ -135,7 +135,7 @@ public sealed class DevelopmentServersTests : IDisposable
             game.AnswerShirts(isRight: true);
             CheckWebPage(game.AwaitWebPage(), "Pebble Post");
             listener.Dispose();
-            game.AwaitHidden("Tray/Tab");                      // cross-promotion needs the servers
+            game.AwaitHidden("Tray/Tab");                      // the tray with other apps disappears when the servers cannot be reached
             game.Tap("Play");
             game.AwaitLocation("SaltmereBay");
             game.CheckForErrors();

@@ -28,7 +28,7 @@ public sealed class FlightShowTests : IDisposable
         game.AwaitHidden("Clock(Clone)/Ring");
         game.SaveScreenshot("show-flown");
 
-        game.AwaitStill("Clock(Clone)/Ring");                // the clock of the second figure
+        game.AwaitStill("Clock(Clone)/Ring");                // the timer for the second figure that the player draws
         game.LeaveShow();
         game.AwaitPathTo("Around");
         game.CheckForErrors();

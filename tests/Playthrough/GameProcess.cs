@@ -63,7 +63,7 @@ internal sealed class GameProcess : IDisposable
     }
 
     /// <param name="userFolder">The folder of the player's files. Several processes can use it one after the other, to test what was saved.</param>
-    /// <param name="options">Additional command line options.</param>
+    /// <param name="options">Additional command line options, such as "servers=yes".</param>
     public GameProcess(string userFolder, params string[] options)
     {
         this.userFolder = userFolder;
@@ -156,7 +156,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Clicks on the ground on the way to an object, and waits until the character has stopped again.</summary>
     public void WalkTowards(string name)
     {
-        Await(() => LastValue("step") != "walks", "The character did not stop");    // otherwise the game would not log that the character starts to walk
+        Await(() => LastValue("step") != "walks", "The character did not stop");    // the game only logs that the character starts to walk if it was standing before
         Await(() =>
         {
             if (FindTarget("way", name) is not { } target) return false;
@@ -174,14 +174,14 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Holds the mouse button to lead the character towards an object, until the condition is true.</summary>
     public void WalkTo(string name, Func<bool> until) => HoldTowards(name, _ => until());
 
-    /// <summary>Walks to another location through the exit that leads there.</summary>
+    /// <summary>Walks to another location through the exit that leads there, and waits until the location is loaded.</summary>
     public void TakeExitTo(string location)
     {
         WalkTo("WaysOut/" + location, until: "loading screen: shown");
         AwaitLocation(location);
     }
 
-    /// <summary>Travels to another location by the map.</summary>
+    /// <summary>Travels to another location by the map, and waits until the location is loaded.</summary>
     public void TravelByMap(string location)
     {
         OpenMap();
@@ -260,7 +260,7 @@ internal sealed class GameProcess : IDisposable
         Wait(1);
     }
 
-    /// <summary>Returns whether the object is active and the character can walk to it.</summary>
+    /// <summary>Returns whether the character can walk to the object. False if the object is not active.</summary>
     public bool HasPathTo(string name) => FindTarget("way", name) is not null;
     public void AwaitPathTo(string name) => Await(() => HasPathTo(name), $"The character has found no path to \"{name}\"");
 
@@ -325,7 +325,7 @@ internal sealed class GameProcess : IDisposable
         for (int i = 0; i < 20 && LastValue("holds") != name; i++) Pause(0.1);
         if (LastValue("holds") == name) return true;
         SendInput("mouseup", "1");
-        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // if the prop is under a button, it has another position on the screen when the character is closer
+        if (FindTarget("way", name) is { SizeOrDistance: > 3 }) WalkTowards(name);    // a button may cover the prop; when the character is closer, the prop has another position on the screen
         return false;
     }, $"\"{name}\" could not be picked up");
 
@@ -373,7 +373,7 @@ internal sealed class GameProcess : IDisposable
         }
     }
 
-    /// <summary>Returns the length of the character's path to an object, in metres.</summary>
+    /// <summary>Returns the distance that the character would have to walk to an object, in metres.</summary>
     public double Distance(string name) => FindTarget("way", name)?.SizeOrDistance ?? throw Failure($"The character has found no path to \"{name}\"");
 
     /// <summary>Answers the age gate that shows four digits as words: types these digits, or wrong ones.</summary>
@@ -509,7 +509,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Returns the text or the name of the image of an object, or null if there is none.</summary>
     public string? ReadText(string name) => Query("read", name) is var text and not Nowhere ? text : null;
 
-    /// <summary>Returns the IDs and positions of all items in the room.</summary>
+    /// <summary>Returns the ID of each item in the room, followed by its X, Y and Z position in metres. The items are separated by commas.</summary>
     public string GetRoomItems() => Query("things", "all");
 
     private Target? FindTarget(string question, string name) => ParseTarget(Query(question, name));
@@ -583,7 +583,7 @@ internal sealed class GameProcess : IDisposable
     /// <summary>Saves a screenshot in the folder "out", where people can look at it.</summary>
     public void SaveScreenshot(string name)
     {
-        Pause(0.25);                                         // the display may still show an older frame than the last line of the log
+        Pause(0.25);                                         // waits for the display, which may still show an older frame than the one that the game has just logged
         File.WriteAllBytes(Path.Combine(OutputFolder(), name + ".png"), CaptureDisplay().EncodePng());
     }
 

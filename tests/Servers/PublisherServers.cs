@@ -38,7 +38,7 @@ public sealed class PublisherServers
     public ContentServer Content { get; }
     public FaultInjection Faults { get; set; } = new();
 
-    /// <summary>Sends documents with invalid signatures.</summary>
+    /// <summary>If true, all remote configurations have an invalid signature, so games must reject them.</summary>
     public bool HasInvalidSignatures
     {
         set => Configurations.ModifyDocument = value ? static signed => signed[..signed.IndexOf('\0')] + "\0" + Convert.ToBase64String(new byte[256]) : null;

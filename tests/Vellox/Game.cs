@@ -29,7 +29,6 @@ internal static class Game
 
     public static Stages.Stage? ActiveStage => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 
-    /// <summary>True while a loading screen is visible.</summary>
     public static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
 
     /// <summary>Starts the game and waits for the landing page. The player has already seen the intro and completed the tutorials.</summary>
@@ -122,7 +121,7 @@ internal static class Game
         for (int i = 0; !until(); i++)
         {
             if (Clock.Time > end) Assert.Fail($"the character did not reach {to()} within {seconds} s, {pointer.RemainingDistance:0.0} m are left");
-            if (i % 60 == 0) play.Hand.Lift();           // another object may have received the touch
+            if (i % 60 == 0) play.Hand.Lift();           // starts a new touch once in a while, because another object may have received the current one
             if (to() is { } target && pointer.Find(target)) play.Hand.Press(pointer.ScreenPoint);
             play.Step(2);
         }

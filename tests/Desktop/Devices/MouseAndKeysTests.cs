@@ -69,8 +69,8 @@ public sealed class MouseAndKeysTests : IDisposable
             return Raylib.IsWindowFocused();
         });
         var typed = "";
-        // Frames continue while xdotool is running: it assigns a character that the keyboard lacks to one of its keys only for a moment, in which the
-        // character has to be read.
+        // If the keyboard lacks a character, xdotool assigns it to a key, but only for a moment. So frames continue while xdotool is running: the character
+        // has to be read during that moment.
         using var process = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
         RealTimeWait.Until(() =>
         {

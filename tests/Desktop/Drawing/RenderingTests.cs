@@ -65,7 +65,7 @@ public sealed class RenderingTests : IDisposable
     [InlineData(-3, 0, 0, 0, false)]
     [InlineData(-500, -2.9f, 0, 0, false)]
     [InlineData(-3, 0, 0, 1, true)]                         // a higher order takes precedence over the distance
-    [InlineData(0, 0, 0, 0, true)]                          // if both are equal, the newer sprite is on top
+    [InlineData(0, 0, 0, 0, true)]                          // if the order and the distance are equal, the newer sprite is on top
     public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
     {
         CreateUICamera();

@@ -177,7 +177,7 @@ public sealed class TouchMatchesImageTests : IDisposable
         return image;
     }
 
-    /// <summary>Adds an object that can be touched. It is part of the world, but one that is not solid can also be part of the UI.</summary>
+    /// <summary>Adds an object that can be touched. A solid object is part of the world. Other objects are randomly part of the world or the UI.</summary>
     private SceneObject AddObject(string name, bool isSolid, Vector3 position)
     {
         bool isOnScreen = !isSolid && random.Next(2) == 0;

@@ -136,7 +136,7 @@ public sealed class AudioDeviceTests
             play.Step();
             return !AudioOutput.HasDevice;
         });
-        // Repeated, because the device's last request for sound can still advance the clock.
+        // The clock must now follow the game time. The first measurement may fail, because the device may still be reading its last samples.
         RealTimeWait.Until(() =>
         {
             double begin = AudioClock.Dsp;
@@ -168,7 +168,7 @@ public sealed class AudioDeviceTests
     {
         using var play = new Play();
         using var missingDevice = new MissingDevice();
-        new AudioDevice().Dispose();                        // even a device that is disposed immediately tries to open and reports its failure
+        new AudioDevice().Dispose();                        // Dispose waits for the first attempt to open the device, which fails and is reported
         using var errors = new ErrorOutput();
         new AudioDevice().Dispose();
         Assert.DoesNotContain("ALSA", errors.Text);

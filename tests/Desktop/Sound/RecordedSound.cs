@@ -63,7 +63,7 @@ internal sealed class RecordedSound : IDisposable
         server = StartServer();
     }
 
-    /// <summary>Returns the recorded samples of the left speaker.</summary>
+    /// <summary>Returns all samples of the left speaker since the recording began.</summary>
     public float[] LeftChannel()
     {
         lock (recorded) return [.. MemoryMarshal.Cast<byte, float>(recorded.ToArray().AsSpan(0, (int)recorded.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
@@ -105,7 +105,7 @@ internal sealed class RecordedSound : IDisposable
 /// <summary>An audio device that consumes all sound immediately.</summary>
 internal sealed class FastDevice() : ConfiguredDevice("null");
 
-/// <summary>An audio device that doesn't exist.</summary>
+/// <summary>Makes every attempt to open an audio device fail, because there is no sound card 77.</summary>
 internal sealed class MissingDevice() : ConfiguredDevice("hw card 77");
 
 internal abstract class ConfiguredDevice : IDisposable

@@ -100,7 +100,7 @@ public sealed class BlueprintTests : IDisposable
     [Theory]
     [InlineData("Props/Lapms", "Props/Lapms\" (is \"Lamps\" meant?)")]
     [InlineData("props/Lamps", "props/Lamps\" (is \"Props\" meant?)")]
-    [InlineData("Props/Maps", null)]                        // not logged: no folder has a similar name, so files may be added later
+    [InlineData("Props/Maps", null)]                        // not logged: no folder has a similar name, so this one may be empty on purpose until files are added
     [InlineData("Props/Lamps/Tall", null)]
     [InlineData("Ships", null)]
     public void Wildcard_for_an_empty_folder_is_logged_if_the_name_is_misspelt(string folder, string? reported)
@@ -134,7 +134,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Theory]
-    // Without "Deck", as when the path leads into a model, whose hierarchy is not visible in the file.
+    // The written path lacks the object "Deck". This happens if the path leads into a model, because its hierarchy is not visible in the file.
     [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]
     [InlineData("Ship/Deck/Blub", "Ship/Deck/Bulb"), InlineData("Shpi/Deck/Bulb", "Ship")]
     public void Invalid_object_path_is_logged_with_a_suggestion(string written, string meant)

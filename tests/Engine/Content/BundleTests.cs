@@ -22,7 +22,7 @@ public sealed class BundleTests
         public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, .. All, Hat];
     }
 
-    /// <param name="hasApp">True if the app has files with the same paths.</param>
+    /// <param name="hasApp">True if the app itself also has files with the same paths as those in the bundles.</param>
     [Theory, InlineData(false), InlineData(true)]
     public void Assets_in_a_bundle_find_each_other_until_the_bundle_is_closed(bool hasApp)
     {

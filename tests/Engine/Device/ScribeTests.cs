@@ -75,7 +75,7 @@ public sealed class ScribeTests
         Scribe.Write(PathOf("Score"), () =>
         {
             begun.Set();
-            never.Wait(100);                                 // gives the reader below time to begin waiting for this file
+            never.Wait(100);                                 // gives the other thread time to begin waiting for this file
             return SafeFile.Exists(PathOf("Coins")) ? [1] : [0];
         }, SafeFile.Write);
         begun.Wait();

@@ -116,7 +116,7 @@ public sealed class WebTests
         server.Join();
     }
 
-    /// <summary>Responds to one request.</summary>
+    /// <summary>Responds to a single request on another thread, and then closes the connection.</summary>
     private static Thread Serve(TcpListener listener, string head, byte[] body)
     {
         listener.Start();

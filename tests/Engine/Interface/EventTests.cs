@@ -151,7 +151,7 @@ public sealed class EventTests
         (first.Events, first.Prefix, second.Events, second.Prefix) = (events, "1 ", events, "2 ");
         first.OnRecorded = what =>
         {
-            if (what == "up") ui.System.Select(null);               // deselects the button, as a view does that closes itself
+            if (what == "up") ui.System.Select(null);               // deselects the button, as if its view had closed itself
         };
         ui.Hand.Tap(onButton);
         Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], events);
@@ -227,8 +227,8 @@ public sealed class EventTests
     [InlineData(95, 150, "Small")]                           // in the touch margin beside the image
     [InlineData(85, 150, "Panel")]
     [InlineData(155, 150, "Small")]
-    [InlineData(165, 150, "Large")]                          // in the margin, but on a neighbour
-    [InlineData(125, 207, "Switch")]                         // in the margin, but on a control in the next row
+    [InlineData(165, 150, "Large")]                          // on the neighbouring image "Large"
+    [InlineData(125, 207, "Switch")]                         // in the touch margin of "Small", but on a control in the next row
     public void Touch_margin_extends_a_small_control_but_not_over_its_neighbours(float x, float y, string expected)
     {
         using var ui = new TestCanvas();

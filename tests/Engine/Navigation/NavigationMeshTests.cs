@@ -218,7 +218,7 @@ public sealed class NavigationMeshTests
     }
 
     /// <summary>
-    /// The walker stands exactly where the footprints of three crates meet. In the game, a character that got into such a position could no longer walk.
+    /// The walker stands exactly where the footprints of three crates meet. In an earlier version, a character in such a position could not walk away.
     /// </summary>
     [Fact]
     public void Paths_lead_in_all_directions_from_a_corner_between_obstacles()

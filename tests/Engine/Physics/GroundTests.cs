@@ -71,7 +71,7 @@ public sealed class GroundTests
     }
 
     /// <summary>
-    /// For a moment, the ball is drawn with an offset that reaches through a thin fence. Its body must not be pushed out on the far side.
+    /// For a moment, the ball is drawn with an offset, so that it reaches through a thin fence. This must not push its body to the other side of the fence.
     /// </summary>
     [Fact]
     public void Visual_offset_does_not_move_a_ball_through_a_thin_fence()

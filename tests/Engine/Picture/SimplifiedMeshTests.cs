@@ -27,12 +27,13 @@ public sealed class SimplifiedMeshTests
         {
             var (full, simplified) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
             Assert.InRange(Vector3.Distance(full.Box.Min, simplified.Box.Min) + Vector3.Distance(full.Box.Max, simplified.Box.Max), 0, 0.08f);
-            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);       // seams become thinner, but don't disappear
+            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);       // narrow areas such as seams may become thinner, but must not disappear
         }
     }
 
     /// <summary>
-    /// Returns the bounds and the total area of all triangles with this value in their second texture coordinates: a type of surface and a dye slot.
+    /// Returns the bounds and the total area of all triangles of one colour. The second texture coordinates contain the colour: the type of surface and the
+    /// dye slot.
     /// </summary>
     private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
     {

@@ -7,14 +7,14 @@ namespace Engine.Tests;
 /// <summary>A model file with one triangle, which faces +z and has its right angle at the origin, and one bone that turns.</summary>
 internal static class SmallModel
 {
-    /// <param name="picture">An image file beside the model. The triangle's first vertex is at its lower edge.</param>
+    /// <param name="picture">An image file beside the model, used as its texture. The triangle's first vertex has the colour of the lower left corner.</param>
     public static byte[] Make(bool isSkinned = false, string? picture = null)
     {
         float[] floats =
         [
             0, 0, 0, 2, 0, 0, 0, 1, 0,                          // positions, counter-clockwise as in all files
             0, 0, 1, 0, 0, 1, 0, 0, 1,                          // normals
-            0, 1,                                               // times
+            0, 1,                                               // times of the two keyframes, in seconds
             0, 0, 0, 1, 0, 0.70710677f, 0, 0.70710677f,         // no rotation, then a quarter turn from +z to +x
             1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1,     // inverse bind matrix of the bone
             1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0                  // each vertex follows only this bone

@@ -2,7 +2,6 @@ namespace Engine.Tests;
 
 public sealed class VideoPlayerTests
 {
-    /// <summary>Creates a video player, and a list that records its events.</summary>
     private static (VideoPlayer Player, List<string> Events) Player()
     {
         var player = Objects.New("Screen").Add<VideoPlayer>();

@@ -362,7 +362,10 @@ public sealed class CloudSavingTests : IDisposable
         public int Status { get; set; } = 200;
         /// <summary>Returned for an operation instead of the correct response.</summary>
         public (string Operation, string Text)? InvalidResponse { get; set; }
-        /// <summary>If true, the account server validates users. Otherwise, each validation registers <see cref="Id"/> and returns it.</summary>
+        /// <summary>
+        /// If true, the account server validates users. Otherwise, this fake responds itself: it registers <see cref="Id"/> on the server as the ID of the
+        /// user, and returns it.
+        /// </summary>
         public bool ForwardsValidation { get; set; }
         public List<string> Requests { get; } = [];
 

@@ -94,7 +94,7 @@ public sealed class RandomCloudSyncTests
         private readonly AccountServer service;
         private Device device = null!;
         private Network net = online;
-        private int faultyRequests, updates;                     // requests that will still fail; uploads so far
+        private int faultyRequests, updates;                     // number of requests until the network works again; number of uploads so far
 
         public DeviceSimulation(Play play, TestContent content)
         {
@@ -106,7 +106,8 @@ public sealed class RandomCloudSyncTests
 
         public void Change(string key, int value)
         {
-            // Setting a value back to the one in the cloud does not count as a change: another device may have changed it since then.
+            // A device does not upload a value that is equal to the last one it has received from the cloud. But another device may have changed the value in
+            // the cloud since then, so the test leaves out such changes.
             if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
             SaveManager.Instance.Save(key, value);
             if (device.Values.GetValueOrDefault(key) != value) changes.Add(new(key, value, device, changes.Count));
@@ -130,7 +131,7 @@ public sealed class RandomCloudSyncTests
             device = devices[next];
             device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
             App.UserFolder = Path.Combine(content.Path, device.Name);
-            // The old version saved no flags for values that it had downloaded, so this removes them before the upgrade.
+            // The old version of the app saved no "IsSent" flags for values that it had downloaded. So the test deletes these flags before the upgrade.
             if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
                 foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device))) Preferences.Delete(key + "IsSent");
             device.IsUpgraded |= isUpgraded;
@@ -196,8 +197,8 @@ public sealed class RandomCloudSyncTests
         private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
 
         /// <summary>
-        /// Returns whether the value can be the final one: there was no later change on this device, nor on another device once the value had been uploaded.
-        /// The old version does not upload "Later", so changes of this key on different devices have no order.
+        /// Returns whether the value can be the final one. It can't if the same device has changed it later, or if another device has changed it after the
+        /// upload. The old version of the app does not upload the key "Later", so changes of this key on different devices have no order.
         /// </summary>
         private bool IsValidResult(string key, int? value)
         {

@@ -261,7 +261,6 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.LogErrors));
     }
 
-    /// <summary>Displays a text asset.</summary>
     private sealed class TextDisplay : AssetHandlerBehaviour<TextAsset>
     {
         public string? Text { get; private set; }

@@ -206,7 +206,7 @@ public sealed class PatternTests
         Assert.Equal(["saving+cloud+ui: no room"], events);
     }
 
-    /// <summary>Releases itself when it is disabled. That also happens when the pool deactivates a released object.</summary>
+    /// <summary>Releases its object when it is disabled. The pool also disables each object that is released, so the object is then released twice.</summary>
     public sealed class Spark : Component
     {
         protected override void OnDisabled() => Get<GameObjectPoolTag>()?.Release();
@@ -235,7 +235,7 @@ public sealed class PatternTests
 
         SceneObject tapped = pool.Get()!, other = pool.Get()!;
         pool.Release([tapped, other]);
-        Assert.Throws<SystemException>(() => pool.Release(tapped));                // the second release of an object, as when it was tapped just before its time is up
+        Assert.Throws<SystemException>(() => pool.Release(tapped));                // the object was already released, for example because its time was up just after a tap
     }
 
     [Fact]

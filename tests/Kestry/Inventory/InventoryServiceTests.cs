@@ -60,7 +60,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         var inventory = CreateInventory();
         var outfit = inventory.GetPack("Outfit")!;
-        inventory.Redeem(bag, outfit);                      // this pack contains an undefined item, and another pack that contains this one
+        inventory.Redeem(bag, outfit);                      // "Outfit" contains an undefined item and the pack "Jewels", which in turn contains "Outfit"
         Assert.Equal("Hat:2 Ring:1+1", BagContent);
         inventory.Redeem(bag, outfit);
         Assert.Equal("Hat:4 Ring:1+1+1+1", BagContent);

@@ -78,7 +78,7 @@ public abstract class ScriptedService : AdWrapper
 public sealed class FirstService : ScriptedService;
 public sealed class SecondService : ScriptedService;
 
-/// <summary>Its SDK key is only valid with a complete list of IDs.</summary>
+/// <summary>An ad service whose SDK key is only valid if the packaged list of app IDs is complete and contains "toy.1".</summary>
 public sealed class KeyedService : ScriptedService
 {
     public override bool IsValidSDKKey()

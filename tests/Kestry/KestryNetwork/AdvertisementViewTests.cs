@@ -127,7 +127,7 @@ public sealed class AdvertisementViewTests
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         AdWrapper.RegisterService<FirstService>("FIRST");
         var service = AdvertisementHelper.GetAdServiceFromName("FIRST")!;
-        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // the ad is loaded, and all further statuses are reported by this test
+        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // "y" means that the ad is loaded successfully; the test itself sends all further statuses
         fixture.Trigger("INTRO");
         fixture.Play.StepFor(1);
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);

@@ -97,7 +97,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
         Assert.All(["Room", "Elsewhere", null], location => Assert.Null(button.GetLocation(location)));
         Assert.Equal(2, KestryNetworkHubButtonConfiguration.GetLocationEntries(button.Locations).Count);
         button.LoadFromJsonString("""{"Apps": ["CCO"]}""");
-        Assert.NotEmpty(button.Locations);                   // these are the default locations, because an empty table would remove a visible button
+        Assert.NotEmpty(button.Locations);                   // if the configuration has no locations, the default ones are used: an empty table would remove a visible button
         Assert.All(["MainMenu", "InGame", "Map"], location => Assert.Null(button.GetLocation(location)));
     }
 

@@ -22,7 +22,7 @@ public sealed class TextProcessorTests
         { "'क", Glyphs("^d") },
         { "कि", Glyphs("fd") },
         { "स्थि", Glyphs("fLFk") },                          // the i is moved before the whole cluster
-        { "िक", "ि" + Glyphs("d") },                          // at the start, it can't be moved
+        { "िक", "ि" + Glyphs("d") },                          // an i at the start of the text can't be moved
         { "कर्मा", Glyphs("dekZ") },                           // the r is moved behind the vowel
         { "कर्मि", Glyphs("dfeZ") },
         { "र्क", Glyphs("j~d") },

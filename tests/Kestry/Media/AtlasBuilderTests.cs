@@ -20,7 +20,8 @@ public sealed class AtlasBuilderTests : IDisposable
     }
 
     /// <summary>
-    /// Saves an image with two colors: a center and a border of 4 pixels, which is 8 pixels wide on the left. The margin of 4 pixels around it is transparent.
+    /// Saves an image with a transparent margin of 4 pixels. Inside the margin, a colored border surrounds a center of another color. The border is 8 pixels
+    /// wide on the left, and 4 pixels on the other sides.
     /// </summary>
     private void Draw(string name, int width, int height)
     {
@@ -79,7 +80,7 @@ public sealed class AtlasBuilderTests : IDisposable
             }
     }
 
-    /// <summary>The color that the sprite's mesh shows at this position.</summary>
+    /// <summary>Returns the color that the mesh of the sprite shows at this position, or a transparent color beside the mesh.</summary>
     private static Color ColorAt(SpriteData sprite, Vector2 point)
     {
         for (int i = 0; i < sprite.Vertices.Length; i += 4)

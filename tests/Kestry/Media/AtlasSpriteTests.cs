@@ -8,7 +8,7 @@ namespace Kestry.Tests;
 public sealed class AtlasSpriteTests
 {
     /// <summary>Creates an atlas of sprites with the names "0", "1" and so on, in three resolutions.</summary>
-    /// <param name="missing">The scale of a resolution without a material, which can't be displayed.</param>
+    /// <param name="missing">The scale of one resolution, such as "0.5". The material of this resolution is missing, so its sprites can't be displayed.</param>
     private static TestContent Atlas(int count, string missing = "")
     {
         var content = new TestContent();
@@ -122,7 +122,7 @@ public sealed class AtlasSpriteTests
                     play.Step(15, 0.1001f);
                     sprite.AnimationEvent -= OnFrame;
                     sprite.AnimationComplete -= OnEnd;
-                    if (!events.Contains("|")) continue;     // never reached: the mode Single shows only one frame
+                    if (!events.Contains("|")) continue;     // the frame with the number "at" was not shown, because the mode Single shows only one frame
                     Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", events.SkipWhile(static what => what != "|").Skip(1)));
                 }
     }

@@ -41,7 +41,7 @@ internal sealed class AudioManagerFixture : IDisposable
     /// <summary>The sum of the levels of all audible clips. At full volume, the first clip has a level of 1.</summary>
     public float Level => _block[^1] * 32768 / Unit;
 
-    /// <summary>The names of all clips that play at full volume, or the level as a number if a clip plays at another volume.</summary>
+    /// <summary>The names of all audible clips. They are only known if each clip plays at full volume. Otherwise, this is the total level as a text.</summary>
     public string AudibleClips
     {
         get

@@ -35,7 +35,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.5 A 2", "A")]
     [InlineData("A 2 A 0.1", "A")]
     [InlineData("A! 0.1 A 0.1", "A")]
-    // "duck" lowers the music for three seconds. Afterwards, the music returns to the volume that it should have by then.
+    // "duck" lowers the music for three seconds. Afterwards, the music plays at full volume, even if it was fading in, muted or replaced in the meantime.
     [InlineData("A 0.3 duck 5", "A")]
     [InlineData("A 2 mute duck 1 unmute 5", "A")]
     [InlineData("A 2 duck 0.2 duck 5", "A")]
@@ -68,7 +68,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 mute 2 unmute 0.1", "B")]
     [InlineData("mute A 1 unmute 0.1", "A")]
     [InlineData("A 2 mute B 1 unmute 0.1", "B")]
-    // An app can pause the game and play other music in its menu.
+    // "freeze" sets the time scale to 0, as an app does to pause the game behind a menu. The menu can still play other music.
     [InlineData("A 2 freeze B 2", "B")]
     [InlineData("A 2 freeze stop 2", "")]
     // "name" plays clip A by its name. "intro" plays clip I for three seconds, and then clip C.

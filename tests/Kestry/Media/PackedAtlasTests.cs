@@ -65,7 +65,8 @@ public sealed class PackedAtlasTests
         Files.Root = content.Path;
         Display.Main.Dpi = 132;
 
-        // Each sprite, and what it should show: the owner and the index of the atlas, and the name of the sprite.
+        // Each sprite, and the image that it should show. The image is given by the owner of its atlas (0 for the app, 1 or 2 for a bundle), the index of the
+        // atlas, and the name of the image.
         var signs = new List<(KestrySprite Sprite, int Owner, int Atlas, int Name)>();
         var steps = new List<string>();
         for (int step = 0; step < 12; step++)

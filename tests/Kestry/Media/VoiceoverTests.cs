@@ -142,7 +142,6 @@ public sealed class VoiceoverTests : IDisposable
         Assert.Equal("", _fixture.AudibleClips);
     }
 
-    /// <param name="musicVolume">The expected volume of the music.</param>
     [Theory]
     [InlineData("Long 1.5", 0.25f)]
     [InlineData("Long 1 Long 0.5", 0.25f)]                  // a player who taps twice

@@ -90,7 +90,7 @@ public sealed class AnalyticsTests : IDisposable
         int CountGlyphIndices() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
         int countBefore = CountGlyphIndices();
         void Press(float height) => play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
-        Press(289);                                          // shows the parameters
+        Press(289);                                          // shows the parameters of the logged event
         play.Step(2);
         Assert.True(CountGlyphIndices() > countBefore);
         Press(40);                                           // hides the console: the next tap has no effect
@@ -108,10 +108,11 @@ public sealed class AnalyticsTests : IDisposable
     {
         var events = new List<string>();
         KestryTelemetry.AddEventHandler(new EventRecorder(events));
-        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // its window is open at the same time as the window of the panel
+        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // opens a second window, so that the panel is not the only one
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
-        // The first button is a toggle, and the font decides how often it is tapped. If it is off after the first round, it is on again after the second one.
+        // The loop taps each button several times. How often depends on the height of the buttons, and therefore on the font. The first button turns the
+        // logging on or off: if it is off after the first round, it is on again after the second one.
         for (int round = 0; round < 2; round++)
             for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
         Assert.Contains("GuiTelemetryTest ", events);

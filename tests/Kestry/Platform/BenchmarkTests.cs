@@ -58,7 +58,7 @@ public sealed class BenchmarkTests : IDisposable
         var before = Scene.Active;
         service.RunAll();
         play.StepUntil(() => Scene.Active.Name == "VertexCount");
-        play.Step(10);                                       // the frame rate is high, so each frame adds another 100 meshes
+        play.Step(10);                                       // the benchmark adds 100 meshes in each frame until the frame rate drops
         Assert.Equal(60, FrameLoop.TargetFrameRate);
         play.StepFor(2, delta: 1 / 30f);
         play.Step(2);

@@ -148,7 +148,8 @@ public sealed class RandomSaveSequenceTests
         public void BlockWriting()
         {
             string[] obstacles = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
-            // The obstacles have the names of unfinished files. They are created in the next frame, because such a file may exist at the moment.
+            // Each save file is first written to a temporary file with the suffix ".new". A folder with the same name prevents this. The folders are created in
+            // the next frame, because a temporary file may still exist at the moment.
             FrameLoop.Post(() => Array.ForEach(obstacles, static path => Directory.CreateDirectory(path)));
             play.StepFor(1, 0.1f);
             foreach (var path in obstacles) Directory.Delete(path);

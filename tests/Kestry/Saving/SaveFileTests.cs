@@ -228,7 +228,7 @@ public sealed class SaveFileTests
         Assert.Equal("Ratio,Shimmers", parameters["signedData"]);
         Assert.DoesNotContain("70070070", string.Concat(parameters.Values));
 
-        // The rejected file stays as it is, and values that are saved from now on must not get lost. They are loaded again once there is a new save file.
+        // The rejected file is not overwritten. Values that are saved while it exists must not get lost: they are loaded after the file has been replaced.
         var secure = new SecureStorage();
         secure.Set("Gifts", 2);
         secure.Save();

@@ -79,7 +79,7 @@ public sealed class StageFixture : IDisposable
 
     public SerializableGuid BucketId { get; } = new("bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4");
 
-    /// <summary>Adds an object at runtime.</summary>
+    /// <summary>Adds an object that is not part of the scene file.</summary>
     public void AddBall(Vector3 position, float scale = 1)
     {
         var ball = Objects.New("Ball", Stage.Transform).Add<GameObjectProxy>();

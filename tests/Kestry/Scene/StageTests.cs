@@ -105,7 +105,7 @@ public class StageTests
         bay.Proxy("Bucket").LoadData();
         bay.Play.Step(5);
         Assert.Equal((new(97, 0, 0), Vector3.Zero), (bay.Instance("Bucket").Transform.Position, bay.Instance("Bucket").Transform.Euler));
-        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance is shown, the tag contains the instance instead
+        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance of the bucket is shown, the tag contains the instance and not the proxy
         bay.Proxy("Bucket").Deactivate();
         Assert.Contains(bay.Proxy("Bucket").Object, BayTags.Pier);
     }
@@ -212,7 +212,7 @@ public class StageTests
         Assert.Equal(Vector3.One, bay.Proxy("Bucket").Transform.LocalScale);
     }
 
-    /// <summary>Changes one bit in the name of the asset, or one that sets <c>SerializeData</c> to false.</summary>
+    /// <summary>Changes a single bit of the saved data: either in the name of the asset, or in <c>SerializeData</c>, which then becomes false.</summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
     public void Wrong_bit_in_saved_data_does_not_remove_the_object(string field, int offset)
     {

@@ -43,7 +43,7 @@ public sealed class StageToolsTests
 
         operation.Add(probe);
         operation.Spawn(subject, default);
-        operation.Dispose();                                 // cancels the operation
+        operation.Dispose();                                 // cancels the operation, so Completed is not raised again
         bay.Play.Step(5);
         Assert.Equal(1, completed);
     }

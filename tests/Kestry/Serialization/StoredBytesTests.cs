@@ -84,7 +84,7 @@ public sealed class StoredBytesTests
     }
 
     [Theory]
-    [InlineData("81A6426F756E6473C0")]                       // nil instead of a box
+    [InlineData("81A6426F756E6473C0")]                       // the field "Bounds" contains nil instead of a bounding box
     [InlineData("93010203")]                                 // an array instead of a map
     [InlineData("81A24944")]                                 // truncated
     public void Invalid_data_throws_an_exception(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
@@ -117,7 +117,7 @@ public sealed class StoredBytesTests
         Assert.ThrowsAny<Exception>(() => links.ToBytes(chain));
     }
 
-    /// <summary>Cannot always be restored: <see cref="Level"/> is read first, while <see cref="Most"/> still has its initial value.</summary>
+    /// <summary>Cannot be restored if <see cref="Level"/> is above 1: it is read before its maximum <see cref="Most"/>, which is still 1 then.</summary>
     public sealed class Lamp
     {
         public int Most { get; set; } = 1;

@@ -151,7 +151,7 @@ public sealed class PerspectiveTouchTests : IDisposable
     }
 
     /// <summary>
-    /// The label's template is on the UI layer, which the scene camera doesn't draw. But this camera draws the canvas, and therefore everything on it.
+    /// The label's template is on the UI layer, which the scene camera doesn't draw. But the scene camera draws the canvas, and therefore also the label on it.
     /// </summary>
     [Fact]
     public void Label_on_a_world_space_canvas_is_where_the_scene_camera_shows_it()

@@ -115,9 +115,9 @@ public sealed class TouchTests : IDisposable
     [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // too long for a tap
     [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // the touch has moved away from the lamp
     [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // a walk target also accepts a touch that moves a little
-    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // or one that soon leaves the walk target
+    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // a walk target also accepts a touch that soon leaves it
     [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
-    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // not limited to taps, so it keeps the touch
+    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // the lamp is not limited to taps, so it keeps the touch
     public void Touch_that_is_no_tap_goes_to_the_ground(float? tapTimeout, bool isWalkTarget, float seconds, float pixels, string tapped, string behind, string ground)
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
@@ -185,7 +185,10 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("began ended", box.TakeEvents());
     }
 
-    /// <summary>A second tap counts if the vanished object was no button, because other objects often appear and disappear under the finger.</summary>
+    /// <summary>
+    /// If a tapped button disappears, the object behind it ignores a quick second tap. This only applies to buttons: other objects often appear and disappear
+    /// under the finger.
+    /// </summary>
     [Theory]
     [InlineData("box", "began ended")]
     [InlineData("button", "")]
@@ -430,7 +433,7 @@ public sealed class TouchTests : IDisposable
         return camera;
     }
 
-    // Until the scene has a main camera, the framework's own one is used. There, one unit is one pixel, which must not affect the drag.
+    // Until the scene has a main camera, the framework uses a camera of its own, which shows one unit as one pixel. This must not affect the drag.
     [Theory, InlineData(true), InlineData(false)]
     public void Object_created_before_the_main_camera_can_be_dragged(bool isMain)
     {

@@ -76,7 +76,7 @@ public sealed class TracingTests : IDisposable
     {
         // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.
         _tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(_line), _camera);
-        _play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner is at (640, 360)
+        _play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner of the path is at (640, 360)
         Assert.InRange(_line.PointCount, 15, 25);
         _play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
         Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));

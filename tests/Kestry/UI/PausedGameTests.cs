@@ -7,7 +7,9 @@ using Kestry.UI.Components;
 
 namespace Kestry.Tests.UI;
 
-/// <summary>Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. Counts how far each of them is.</summary>
+/// <summary>
+/// Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. <c>ToString</c> returns the progress of each of them.
+/// </summary>
 public sealed class TimeCounter : Component, IPointerClickHandler
 {
     private readonly Utilities.Timer _timer = new(0.31f);

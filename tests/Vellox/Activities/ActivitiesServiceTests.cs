@@ -14,7 +14,6 @@ public sealed class ActivitiesServiceTests
         _service.MissionCancelled += () => _events.Add("cancelled");
     }
 
-    /// <summary>Records the calls that it receives.</summary>
     private sealed class RecordingMission(ActivitiesService service, List<string> events) : IActivityMission
     {
         public bool IsActive { get; set; }

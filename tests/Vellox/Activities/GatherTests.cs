@@ -75,7 +75,7 @@ public sealed class GatherTests : IDisposable
         play.StepUntil(() => !Activities.IsMissionActive, seconds: 9);
     }
 
-    /// <summary>Counts the shimmer that appears as a reward.</summary>
+    /// <summary>Waits 0.8 seconds, and returns how many shimmers have appeared as a reward in this time.</summary>
     private int CountNewShimmer()
     {
         var found = new List<SceneObject>();

@@ -32,7 +32,10 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.Single(destinations);
     }
 
-    /// <summary>Exits ignore the player character until <see cref="Navigator.WasSent"/> is true. Otherwise, it could leave the location by itself.</summary>
+    /// <summary>
+    /// An exit ignores the player character until <see cref="Navigator.WasSent"/> is true. Otherwise, the character could leave the location without being sent
+    /// there by the player.
+    /// </summary>
     [Fact]
     public void Character_that_steps_aside_for_another_does_not_count_as_sent()
     {

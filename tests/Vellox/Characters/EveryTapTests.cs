@@ -82,7 +82,8 @@ public sealed class EveryTapTests : IDisposable
 
     private static string? Touched => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Name;
 
-    // Draggable props make a sound when they are picked up. After so many taps on props, a gift may appear, which reacts to every tap.
+    // Returns whether the touched object reacts to taps. A draggable prop makes a sound when it is picked up. A gift also reacts to every tap, and may appear
+    // because this test taps so many props.
     private static bool IsObjectReacting => TouchManager.Instance.GetRaycastHitsList(0).FirstOrDefault().ColliderTransform?.Object is { } touched
         && (touched.Get<TapReaction>() is not null || touched.Get<PropAudioReaction>() is not null || touched.Get<TapToOpenInteraction>() is not null || touched.Get<PosterInteractable>() is not null);
 

@@ -49,7 +49,7 @@ public sealed class FriendTrayTests : IDisposable
     {
         TapButton("Tansy");
         tray.Expand();
-        var frames = new List<int>();                       // frames in which another button became visible
+        var frames = new List<int>();                       // the frames in which the second button and each further one became visible
         for (int frame = 1; frame < 60; frame++)
         {
             play.Step(delta: 0.01f);

@@ -72,7 +72,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         Assert.False(BodyAnimator.Current(3).Is("Wave"));
     }
 
-    [Theory, InlineData(false), InlineData(true)]           // the controls are still locked when a new player touches the character for the first time
+    [Theory, InlineData(false), InlineData(true)]           // true: when a new player touches the character for the first time, the controls are still locked
     public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked)
     {
         var seat = Objects.FindActive<CharacterAnchorHotspotProp>().First(static seat => seat.HasOpenSlot());

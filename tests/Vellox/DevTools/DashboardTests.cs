@@ -22,7 +22,7 @@ public sealed class DashboardTests : IDisposable
 
         Assert.False(Opens(corner, 0.3f));
         Assert.False(Opens(corner, 0.3f, 0.5f));
-        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the late click starts a new series
+        Assert.True(Opens(corner, 0.5f, 0.3f, 0.3f));        // the second click is too late, so it counts as the first of three new clicks
         play.Tap("ClosePanel");
         Assert.False(Opens(new(1280 * 0.89f, 700), 0.1f, 0.1f));
         Assert.False(Opens(new(1270, 720 * 0.89f), 0.1f, 0.1f));

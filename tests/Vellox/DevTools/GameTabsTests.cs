@@ -56,7 +56,7 @@ public sealed class GameTabsTests : IDisposable
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         Assert.True(Panel.IsOpen);
-        play.ClickCorner();                                  // the clicks also open the map
+        play.ClickCorner();                                  // unlocks the dashboard, but the clicks also reach the game and open the map
         play.ShowTab("Marketing");
         play.Tap("HideUI");
         play.StepUntil(static () => !IsMapButtonVisible);

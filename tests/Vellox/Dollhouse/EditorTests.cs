@@ -78,7 +78,7 @@ public sealed class EditorTests : IDisposable
         var grip = OnScreen(sofa.Get<Collider>()!.Bounds.Center);
         _play.Hand.Drag(grip, grip + new Vector2(-40, 0));
         _play.StepFor(0.5f);
-        for (int i = 0; i < 5; i++)                          // over the chest and back
+        for (int i = 0; i < 5; i++)                          // moves the sofa over the chest and back
         {
             _play.Hand.Move(new(110, 110));
             _play.StepFor(0.1f);
@@ -286,7 +286,10 @@ public sealed class EditorTests : IDisposable
         }
     }
 
-    /// <summary>The chest slides in below the finger that holds the item. After the release, the trays slide in again at the same position.</summary>
+    /// <summary>
+    /// While an item is held, the chest slides in below the finger, in place of the trays. After the release, the trays return to this place, and would hide an
+    /// item there.
+    /// </summary>
     [Theory, InlineData(0), InlineData(75)]
     public void Item_released_near_its_tray_is_placed_where_it_is_visible(float up)
     {
@@ -299,7 +302,7 @@ public sealed class EditorTests : IDisposable
         _play.Hand.Move(position + new Vector2(1, up));            // a finger never keeps completely still
         _play.Hand.Lift();
         _play.StepFor(1);
-        Assert.True(OnScreen(FindProps(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2 - 1);            // not in the lower half of the screen
+        Assert.True(OnScreen(FindProps(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2 - 1);
     }
 
     [Fact]

@@ -370,7 +370,7 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Lift();
         _play.StepFor(0.8f);
         Assert.Equal(1, eye.Color.A);
-        _play.StepUntil(() => eye.Color.A < 0.8f);           // the eye blinks
+        _play.StepUntil(() => eye.Color.A < 0.8f);           // the eye fades out for a moment when it blinks
         _play.StepUntil(() => eye.Color.A == 1);
         Drag(brisa, new(-3, 0, 1.5f));
         Assert.Equal(0, eye.Color.A);

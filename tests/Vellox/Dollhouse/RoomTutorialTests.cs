@@ -170,7 +170,7 @@ public sealed class RoomTutorialTests : IDisposable
             Assert.NotEqual(touched.Rotation, touched.VisualRotation);
             _play.StepFor(0.9f);
         }
-        Assert.Equal(3, requests);                               // the request plays immediately, after 10 seconds and after 20 more
+        Assert.Equal(3, requests);                               // the voiceover with the request plays immediately, after 10 seconds, and after another 20 seconds
 
         var position = chair.Transform.Position;
         _play.Hand.Drag(Play.PointOf(chair.Object), new(300, 300));

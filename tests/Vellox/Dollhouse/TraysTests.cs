@@ -171,7 +171,7 @@ public sealed class TraysTests : IDisposable
         _canvas.Hand.Lift();
         Assert.Equal(expected, string.Join(", ", _events));
         bool hasBadge = tray.Items.Single(static item => item.Id == "Furniture_Sofa_01").Transform.FindBelow("News")!.Object.ActiveSelf;
-        Assert.Equal(expected.Length == 0, hasBadge);          // an item that has been taken out is no longer new
+        Assert.Equal(expected.Length == 0, hasBadge);          // an item that was taken out of the tray is no longer marked as new
         Assert.Equal(hasBadge, Inventory.GetCollection("Furniture").Get("Furniture_Sofa_01")!.IsNew);
         _events.Clear();
         _canvas.Hand.Tap(PositionOf(tray, "Furniture_Stool_01"));
@@ -267,7 +267,7 @@ public sealed class TraysTests : IDisposable
                 CheckTiles();
             }
         _canvas.Play.StepFor(4);
-        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);              // a tile has snapped to the start
+        Assert.Contains(tray.Items, static item => Math.Abs(Play.PointOf(item.Object).X - 104) < 2);              // a tile has snapped to the start of the tray
         var before = tray.Items.Select(static item => Play.PointOf(item.Object)).ToArray();
         tray.RefreshContent();
         _canvas.Play.Step();

@@ -139,7 +139,7 @@ public sealed class DoubleTapTests : IDisposable
         return points;
     }
 
-    /// <summary>Returns the button that a touch at this point would press.</summary>
+    /// <summary>Returns the button that a touch at this point would press. Null if there is none, or if another UI element covers it.</summary>
     private static KUIButton? ButtonAt(Vector2 point)
     {
         var hits = new List<RayResult>();

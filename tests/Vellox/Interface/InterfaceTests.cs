@@ -75,7 +75,7 @@ public sealed class InterfaceTests
         typeof(UIOccupyArea).GetField("_occupyArea", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(area, element.Get<BoxCollider2D>());
         area.OccupyAreaKey = "Selector";
 
-        using var service = new Vellox.UI.UIService();      // in a stage, the service is also created after the element
+        using var service = new Vellox.UI.UIService();      // created after the element, as in a stage
         CoreServices.Set<IUIService>(service);
         play.Step();
         Assert.Equal(new Rect(-2, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));

@@ -94,7 +94,7 @@ public sealed class ErrandTests
         Assert.Contains("All errands of the activity are completed", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
-        play.Tap("Gift");                                    // errands that find no free spot don't delay the others
+        play.Tap("Gift");                                    // starts five errands, but only two spots are free: the other errands must not delay these two
         play.StepUntil(() => Shown().Length == 2, seconds: 1);
     }
 

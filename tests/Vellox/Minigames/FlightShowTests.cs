@@ -144,14 +144,14 @@ public sealed class FlightShowTests : IDisposable
         _play.Hand.PressKey(Key.Escape);                     // the back button opens the menu, too
         _play.StepUntil(static () => Objects.Find("Leave") is not null);
         _play.StepFor(1);
-        _play.Hand.PressKey(Key.Escape);                     // and closes it again
+        _play.Hand.PressKey(Key.Escape);                     // the back button also closes the menu
         _play.StepUntil(static () => Objects.Find("Leave") is null);
         Assert.Equal(left, TimeLeft(), 0.02f);               // the timer was paused
         PressQuit();
         _play.Tap("Leave");
         _play.Arrive("SaltmereBay");
 
-        WalkOntoStar();                                      // the player may still be tapping on the star after the return, which must not restart the show
+        WalkOntoStar();                                      // right after the return to the town, the player may still be tapping on the star, which must not restart the show
         _play.StepFor(5);
         Assert.Equal("SaltmereBay_Stage", FlowManager.Instance.CurrentView!.Name);
         WalkOntoStar();
@@ -260,7 +260,7 @@ public sealed class FlightShowTests : IDisposable
         foreach (var item in items)
         {
             _play.Tap(item);
-            _play.StepFor(0.6f);                             // an earlier tap would count as a repeated tap on the same item
+            _play.StepFor(0.6f);                             // if the next tap came sooner, it would count as a repeated tap on the same item
         }
         _play.Tap("Button");
         AwaitNextFigure();

@@ -8,7 +8,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Tests the four posters in the town.</summary>
+/// <summary>Tests the posters in the town. A tap on a poster colours it for 12 hours, and earns shimmer.</summary>
 public sealed class PosterTests : IDisposable
 {
     private const int ShimmerPerPoster = 5;

@@ -21,7 +21,7 @@ public sealed class TimerMeterTests
         play.StepFor(1.1f);
         Assert.Equal((1, 0), (completed, meter.FillRatio));
 
-        meter.StartMeterTimer(4);                            // with another duration
+        meter.StartMeterTimer(4);
         play.StepFor(1);
         Assert.Equal(0.75f, meter.FillRatio, 0.02f);
         play.StepFor(3.1f);

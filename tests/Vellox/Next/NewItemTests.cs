@@ -20,7 +20,7 @@ public sealed class NewItemTests
         content.Follow("Add an item", ("Attic", "Loft"));
         content.Follow("Add a room to furnish", ("Garret", "Cabin"));
         using var play = new Play();
-        SaveManager.Instance.Save("LastUsedPackIndex", 3);   // the next gift comes from the item's pack
+        SaveManager.Instance.Save("LastUsedPackIndex", 3);   // the next gift is filled from the pack that contains the new item
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepFor(1);

@@ -17,7 +17,7 @@ namespace Kestry.Vellox.Tests;
 [Trait("Length", "Medium")]
 public sealed class NewQuestTests : IDisposable
 {
-    private const int MaxVisits = 40;                           // new content is picked at random
+    private const int MaxVisits = 40;                           // the game picks the content of each visit at random, so it can take many visits until the new content appears
 
     private readonly TestContent content = new TestContent().IncludeGameContent();
     private readonly Play play = new();
@@ -43,7 +43,7 @@ public sealed class NewQuestTests : IDisposable
         play.StepUntil(() => Character?.ID == character);
     }
 
-    /// <summary>Leaves and returns until the new content has been picked.</summary>
+    /// <summary>Leaves the location and returns, until the game has picked the new content at random.</summary>
     private void ReturnUntil(Func<bool> hasAppeared, string location, Func<bool> isReady)
     {
         for (int visit = 1; visit <= MaxVisits; visit++)

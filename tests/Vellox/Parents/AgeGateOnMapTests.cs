@@ -55,7 +55,7 @@ public sealed class AgeGateOnMapTests
         {
             play.Tap("Gear");
             play.AwaitView("AgeGate");
-            play.StepFor(1);                                 // until a tap beside the age gate closes it
+            play.StepFor(1);                                 // a new age gate ignores taps beside it for a moment; later, such a tap closes it
         }
 
         void AnswerWrongTwice()

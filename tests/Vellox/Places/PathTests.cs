@@ -47,7 +47,7 @@ public sealed class PathTests
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Walkable_ground_has_no_small_bumps(string location)
     {
-        const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;  // metres; higher bumps are not errors, but the posts at the edge of bridges
+        const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;  // metres; the posts at the edge of bridges are higher, and do not count as bumps
         const int NeighbourDistance = 2, GridRadius = 170;  // grid points
         using var play = new Play();
         play.StartIn(location);

@@ -96,7 +96,10 @@ public sealed class TouchTargetTests : IDisposable
 
     private static IEnumerable<(string Name, Vector3 Spot)> TrailStarts(string trails) => Resources.Load<FollowPathData>(trails)!.PathSets!.Select(start => (trails, start!.StartingIndicator2));
 
-    /// <summary>A quest giver speaks to a player character that is within 1.6 m, and the character then stands 1.8 m beside it.</summary>
+    /// <summary>
+    /// A quest giver speaks to a player character that comes within 1.6 m. For the conversation, the character then moves to a position 1.8 m beside the quest
+    /// giver.
+    /// </summary>
     [Theory, MemberData(nameof(Locations))]
     public void Quest_givers_have_space_for_a_conversation(string location)
     {
@@ -150,7 +153,7 @@ public sealed class TouchTargetTests : IDisposable
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // collects the parent proxies, because a proxy may have created several instances
+        var instances = Layouts.LoadAll(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // returns the proxies, which are the parents: deactivating a proxy also hides any other instances that it has created
         var failures = new SortedSet<string>();
         foreach (var current in instances)
         {

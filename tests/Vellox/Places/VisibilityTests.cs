@@ -125,7 +125,10 @@ public sealed class VisibilityTests : IDisposable
         AddColliders();
     }
 
-    /// <summary>Adds a collider for each renderer that does not move. Moving objects hide nothing for long.</summary>
+    /// <summary>
+    /// Adds a collider for each renderer that does not move, so that raycasts find the objects that hide others. Moving objects are left out, because they hide
+    /// nothing for long.
+    /// </summary>
     private void AddColliders()
     {
         var rig = Objects.Find("Rig")!.Transform;
@@ -198,7 +201,7 @@ public sealed class VisibilityTests : IDisposable
         foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(cameraPosition + ColliderOffset, Vector3.Normalize(direction)), hits, direction.Length() - 0.1f)))
             if (!cutout.IsCutAwayAt(renderers[hit.Collider], hit.Point - ColliderOffset)) return hit.Transform.Name;
         var touched = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
-        if (touched?.Get<TreasureItemController>() is not null && Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;    // this is the item itself
+        if (touched?.Get<TreasureItemController>() is not null && Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;    // the touch hits the item itself, so no other object covers it
         return touched?.Get<Prop>() is not (null or DraggableProp or ApproachOnTouch) && !touched.Transform.IsChildOf(Character.SceneObject!.Transform) ? $"{NameOf(touched.Transform)}, which receives the touch" : null;
     }
 

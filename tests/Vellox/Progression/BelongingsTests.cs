@@ -36,7 +36,7 @@ public sealed class BelongingsTests : IDisposable
         bool wasPaint = false;
         for (int gift = 1; gift <= 60; gift++)
         {
-            Assert.Equal(20, counter.Threshold);            // one quest earns the same number of points
+            Assert.Equal(20, counter.Threshold);            // a quest also earns 20 points, which is enough for one gift
             while (!rewards.HasEarnedRewards) counter.Value++;
             var items = rewards.EarnedRewardsToItems.Single().Value;
             bool isCupcake = items is [{ ID: "Cupcake" }], isPaint = items.TrueForAll(static item => item is OrderedItem { CollectionID: "Texture" });

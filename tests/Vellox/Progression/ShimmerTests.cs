@@ -83,7 +83,7 @@ public sealed class ShimmerTests : IDisposable
     [Fact]
     public void Collecting_twenty_shimmers_earns_a_gift()
     {
-        play.StepUntil(() => FindShimmers().Count > 10);           // fewer than 18 if objects are in the way
+        play.StepUntil(() => FindShimmers().Count > 10);           // there are 18 shimmers, or fewer if objects are in the way
         play.StepFor(1.3f);
         Counter.Value = 0;
         Assert.Equal(CollectNearest(), Counter.Value);
@@ -105,7 +105,7 @@ public sealed class ShimmerTests : IDisposable
         var after = Owned();
         Assert.NotEqual(before, after);
 
-        // The game is killed.
+        // The items from the gift are saved immediately, so they are not lost if the game is killed.
         play.Crash();
         StartInTown();
         Assert.Equal(after, Owned());

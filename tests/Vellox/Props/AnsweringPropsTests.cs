@@ -48,7 +48,8 @@ public sealed class AnsweringPropsTests
 
     /// <summary>Creates two copies of each prop, far from each other. Taps one of them, which then has to move differently from the other one.</summary>
     /// <param name="later">
-    /// Seconds from the end of an earlier animation, which a tap has started on both copies, to the tap that is tested. Null if there was no earlier tap.
+    /// If not null, both copies of each prop are tapped first, which starts an animation. The tap that is tested follows this many seconds after the end of
+    /// the animation.
     /// </param>
     [Theory, InlineData(null), InlineData(0.1f), InlineData(0.5f)]
     public void Prop_with_a_tap_animation_moves_at_each_tap(float? later)

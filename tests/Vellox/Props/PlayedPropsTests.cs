@@ -87,7 +87,6 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
     }
 
-    /// <summary>Each way of sitting has an animation of its own for getting up.</summary>
     [Fact]
     public void Character_gets_up_with_the_animation_that_belongs_to_its_way_of_sitting()
     {
@@ -314,7 +313,7 @@ public sealed class PlayedPropsTests : IDisposable
         AssertAt(top, "SquareCrate3");
     }
 
-    /// <summary>The map is in the same world space, and extends across the town.</summary>
+    /// <summary>The map extends across the town, in the same world space. So it could push objects in the town.</summary>
     [Fact]
     public void Opening_the_map_does_not_move_a_ball()
     {
@@ -403,7 +402,7 @@ public sealed class PlayedPropsTests : IDisposable
         void DragOnto(string name, string onto, float height = 1.05f)
         {
             play.Hand.Press(Play.PointOf(FindProp(name).Object));
-            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));          // the camera may move as well
+            for (int i = 0; i < 60; i++) play.Hand.Move(OnScreen(FindProp(onto).Position + Up(height)));          // the position on the screen changes if the camera moves during the drag
             play.Hand.Lift();
             play.StepFor(2);
         }

@@ -70,7 +70,7 @@ public sealed class OldSaveDataTests : IDisposable
         play.StepFor(5);
         Assert.Equal((ExpectedItems, false), (ItemsInTrays, CharacterUtilities.IsControlsLocked));
 
-        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // the player opens a gift, which counts as the first one because the preferences are lost
+        Preferences.Set("Reward.ShimmerReward1.IsClaimed", 1);              // as if the player had opened a gift; it counts as the first one, because the preferences with the earlier gifts are lost
         play.Restart();
         Assert.True(new FtuxService() is { IsAdventureFtuxCompleted: true, IsDollhouseFtuxCompleted: true });
 

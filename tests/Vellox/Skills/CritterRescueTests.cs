@@ -50,8 +50,8 @@ public sealed class CritterRescueTests : IDisposable
     private void AwaitGull() => play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
 
     /// <summary>
-    /// Returns Garrow's face above the gull. The position of the gull changes with each visit, so the stage is entered again until the gull is visible from the
-    /// beginning.
+    /// Returns the marker above the gull, which shows Garrow's face. The position of the gull changes with each visit, so the stage is entered again until the
+    /// marker is visible from the beginning.
     /// </summary>
     private SceneObject FindGarrowsFace()
     {
@@ -89,11 +89,14 @@ public sealed class CritterRescueTests : IDisposable
         return until();
     }, seconds: 30);
 
-    /// <summary>Returns a position that can be reached, but is too far from the gull, whichever path the gull has taken.</summary>
-    private static Vector3 FarFrom(Vector3 gull) =>
-        Enumerable.Range(0, 16).Select(i => gull + Vector3.Transform(Vector3.UnitZ * 9, Maths.Rotation(i * 22.5f, Vector3.UnitY))).First(static position => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _));
+    /// <summary>
+    /// Returns a reachable position 9 m from the target, which is the gull or the haystack. At this distance, a marker shows the way to the target. Several
+    /// directions are tried, because the target's surroundings depend on the path that the gull has taken.
+    /// </summary>
+    private static Vector3 FarFrom(Vector3 target) =>
+        Enumerable.Range(0, 16).Select(i => target + Vector3.Transform(Vector3.UnitZ * 9, Maths.Rotation(i * 22.5f, Vector3.UnitY))).First(static position => Navigation.Nearest(position, 0.5f, Navigation.AllAreas, out _));
 
-    /// <summary>Moves the character to where the haystack is in full view, whichever path the gull has taken.</summary>
+    /// <summary>Moves the character beside the haystack, which is in full view from there. This works for each path that the gull can take.</summary>
     private void StopBesideHaystack()
     {
         ActiveNavigator.Stop();
@@ -144,7 +147,8 @@ public sealed class CritterRescueTests : IDisposable
             ActiveNavigator.SetPosition(FarFrom(HaystackPosition!.Value));
             play.StepUntil(() => visibleObjects.Count > 0, seconds: 6);
         }
-        // Usually only the marker is visible from the new position. On some paths, the voiceover plays earlier, while the haystack itself is in view.
+        // A character that does not follow the gull was moved away, so usually only the marker of the haystack is visible. On some paths, the voiceover
+        // plays before that, while the haystack itself is in view.
         Assert.Contains(Assert.Single(visibleObjects), keepsFollowing ? (string[])["hay"] : ["hay", "Haystack"]);
     }
 

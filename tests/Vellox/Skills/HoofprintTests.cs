@@ -53,8 +53,8 @@ public sealed class HoofprintTests : IDisposable
     }
 
     /// <summary>
-    /// Returns a position that can be reached, but is too far from the trail, wherever the trail begins. It is behind the trail as seen from the camera:
-    /// otherwise the trail would still be on the screen.
+    /// Returns a reachable position about 14 m from a hoofprint, which is so far away that the trail is aborted after some time. The position is behind the
+    /// hoofprint as seen from the camera: otherwise, the trail would still be on the screen.
     /// </summary>
     private static Vector3 FarFrom(Vector3 position) =>
         Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => spot.Z > position.Z).MinBy(spot => Math.Abs(Vector3.Distance(spot, position) - 14));
@@ -295,7 +295,7 @@ public sealed class HoofprintTests : IDisposable
         play.TapOnMap("Beach");
         play.Arrive("Beach");
         Assert.Equal(20, SkillShimmer);
-        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // the last point is held back if it would open a gift over the map
+        Assert.InRange(EarnedShimmer, earned + 19, earned + 20);   // the last point is saved for later if it would earn a gift, because a gift must not cover the map
         Assert.False(((WorldMapPanel)CoreServices.Get<IUIService>()!.Get(WorldMapPanel.ElementID)!).IsHidden);
     }
 

@@ -218,7 +218,7 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(70);
         activities.EndMission(hunt);
         ExpectSilence(18);
-        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // all suggestions may be repeated by now, so the narrator is not silent for minutes
+        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // by now, all suggestions may be repeated; otherwise, the narrator would be silent for minutes
 
         void MoveTo(Vector3 position)
         {

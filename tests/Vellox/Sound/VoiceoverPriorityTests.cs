@@ -213,7 +213,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
             if (Goal() is { } end) MoveTo(end);
             return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
         }, seconds: 2);
-        bool hasStarted = IsPlaying(voiceover);              // if the hint ended just before the arrival, the voiceover may have started
+        bool hasStarted = IsPlaying(voiceover);              // the voiceover waits for the end of the hint: if the hint ended just before the arrival, the voiceover may already be playing
         heard.Clear();
         play.StepFor(10, 1 / 30f);
         Assert.True(hasStarted || !heard.Contains(voiceover));
@@ -311,7 +311,10 @@ public sealed class VoiceoverPriorityTests : IDisposable
         Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
     }
 
-    /// <summary>The hoofprints disappear with Tansy, and the voiceover explains why. This is more important than the name of the next character.</summary>
+    /// <summary>
+    /// When the player chooses another character, Tansy's hoofprints disappear. The voiceover that explains this takes precedence over the one with the name of
+    /// the new character.
+    /// </summary>
     [Fact]
     public void Leaving_the_hoofprints_plays_the_explanation_that_only_Tansy_can_follow_them()
     {

@@ -112,7 +112,7 @@ public sealed class TravelTests
         Assert.Equal(expectedExits.Append("SaltmereBay to CrystalLumenhall").Order(), usedExits.Order());
 
         static IEnumerable<StageHotspot> GetExits() => Objects.FindActive<StageHotspot>().Where(static exit => exit.Transform.IsChildOf(Game.ActiveStage!.Transform))
-            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // last, because players leave Crystal Lumenhall through a door that they touch, and not through an exit
+            .OrderBy(static exit => exit.DestinationLocationID == ELocationID.CrystalLumenhall);      // Crystal Lumenhall is last, because the test cannot continue from there: players leave it through a door that they touch, and not through an exit
     }
 
     [Fact]
@@ -122,7 +122,7 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         play.Tap("Brisa");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
-        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // last, because the pumpkin is in the garden
+        foreach (var location in StagesAroundTown.OrderBy(static location => location.ID == ELocationID.Garden))         // the garden is last, because the test continues there with the pumpkin
         {
             play.EnterDirectly(location.ID);
             WalkTo("SaltmereBay");
@@ -220,7 +220,7 @@ public sealed class TravelTests
         float GetDistanceFromExit() => Vector3.Distance(navigator.Agent!.Transform.Position, exit.Transform.Position) - exit.StartVolume.Range;
     }
 
-    /// <summary>If a character is inside an exit and the player taps the gate, the character walks out of the exit instead of leaving the stage.</summary>
+    /// <summary>If a new character appeared inside an exit, a tap on the exit's gate would only move it out of the exit, and not leave the stage.</summary>
     [Fact]
     public void New_characters_do_not_appear_inside_an_exit()
     {

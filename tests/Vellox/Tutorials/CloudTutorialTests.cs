@@ -33,7 +33,7 @@ public sealed class CloudTutorialTests : IDisposable
         cloud.Receive(FirstVisitKey);
         Assert.False(tutorials.IsAdventureFtuxCompleted);
         tutorials.SetAdventureFtuxCompleted(true);
-        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // a tutorial that is not complete must not be uploaded as a new value
+        Assert.False(SaveManager.Instance.ContainsKey(RoomTutorialKey));       // the room tutorial is not complete, so nothing is saved for it: a saved value would be uploaded to the cloud
     }
 
     private sealed class Cloud : ICloudSaving

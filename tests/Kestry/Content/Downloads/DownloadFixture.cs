@@ -75,7 +75,7 @@ internal sealed class DownloadFixture : IDisposable
         return content;
     }
 
-    /// <summary>Adds a file that was installed with the app.</summary>
+    /// <summary>Adds a file that was installed together with the app, and not downloaded.</summary>
     public void Install(string path, string text) => settings.Write("packaged/Content/" + path, text);
 
     public byte[] Serve(string path, string text) => Serve(path, Encoding.UTF8.GetBytes(text));

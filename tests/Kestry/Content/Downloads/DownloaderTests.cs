@@ -2,7 +2,9 @@ using Kestry.Downloads;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>Downloads several files at the same time: queue, shared downloads, and event handlers that start or cancel requests.</summary>
+/// <summary>
+/// Tests several downloads at the same time. Some of them wait in a queue, share the download of a file, or are started or cancelled by event handlers.
+/// </summary>
 public sealed class DownloaderTests : IDisposable
 {
     private readonly DownloadFixture content = new();

@@ -14,7 +14,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
     public Play Play { get; } = new();
-    /// <summary>The events that the builder has raised, in order.</summary>
+    /// <summary>The names of the events that the builder has raised, such as "opened". When the gate closes, the result is added, such as "Success".</summary>
     public List<string> Results { get; } = [];
     public List<string> Events { get; } = [];
 

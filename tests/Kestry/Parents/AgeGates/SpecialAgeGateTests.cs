@@ -54,7 +54,7 @@ public sealed class SpecialAgeGateTests
         fixture.Type("12");
         fixture.Play.StepFor(2.1f);
         Assert.NotEqual(initialSprite, ConfirmSprite);
-        fixture.Type("38");                                     // the 8 is ignored, because an age has at most three digits
+        fixture.Type("38");                                     // adds two digits to "12", but the 8 is ignored, because an age has at most three digits
         Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
         fixture.Play.Tap("Clear");
         fixture.Type("5");
@@ -88,7 +88,7 @@ public sealed class SpecialAgeGateTests
     public void Gate_in_the_scene_reports_its_result(string kind, string settings, string steps, string expected)
     {
         using var fixture = New();
-        Objects.New("Listens").Add<KUIEventSystem>();        // every app has one: it makes the gate's UI block touches on objects behind it
+        Objects.New("Listens").Add<KUIEventSystem>();        // every app has an event system; without it, the gate would not block touches on the objects behind its UI
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
         var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
         fixture.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")

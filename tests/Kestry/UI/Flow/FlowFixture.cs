@@ -144,10 +144,10 @@ public sealed class FlowFixture : IDisposable
 
     public bool Trigger(string action) => Flow.TriggerAction(action, null, () => Displayed.Add(action));
 
-    /// <summary>Triggers an action once, from within the method of a view that reports the given event.</summary>
+    /// <summary>Triggers an action once, as soon as a view reports this event, such as "P loaded". The method of the view is still running then.</summary>
     public void On(string eventName, string action) => _reactions[eventName] = action;
 
-    /// <summary>Throws an exception once, from within the method of a view that reports the given event.</summary>
+    /// <summary>Makes a view throw an exception once, in the method that reports this event, such as "A close".</summary>
     public void Fail(string eventName) => _reactions[eventName] = "";
 
     public void RecordEvent(string eventName)

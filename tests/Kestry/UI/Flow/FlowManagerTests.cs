@@ -35,7 +35,7 @@ public sealed class FlowManagerTests
     [Theory, MemberData(nameof(ActionSequences))]
     public void Actions_call_the_expected_methods_of_each_view(string actions, string events, string stack)
     {
-        foreach (int frames in (int[])[0, 3])                // transitions that finish immediately, and transitions that take time
+        foreach (int frames in (int[])[0, 3])                // the calls must be the same whether transitions and loading take time or not
         {
             using var fixture = new FlowFixture().Launch();
             (fixture.TransitionFrames, fixture.LoadingFrames) = (frames, frames);
@@ -298,7 +298,7 @@ public sealed class FlowManagerTests
         using var fixture = new FlowFixture().Launch();
         if (destroyed == "A") fixture.TransitionFrames = 1000;  // view A never finishes losing focus
         fixture.Trigger("P");
-        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // or, in the other case, view P never finishes opening
+        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // if view P will be destroyed, it never finishes opening
         fixture.Play.Step(10);
         Assert.True(fixture.Flow.IsBusy);
         Objects.Destroy(Objects.Find(destroyed));

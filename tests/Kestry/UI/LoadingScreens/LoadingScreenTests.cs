@@ -40,7 +40,7 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Theory]
-    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // appears, loops once and disappears, however early it is hidden
+    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // hidden early: the screen still appears completely and plays one loop before it disappears
     [InlineData(5.5f, 6.5f)]                                 // has already completed a loop, so it disappears immediately
     public void Loading_screen_plays_at_least_one_loop_before_it_disappears(float hideAfter, float hidden)
     {

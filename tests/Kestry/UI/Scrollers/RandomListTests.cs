@@ -46,7 +46,7 @@ public sealed class RandomListTests : IDisposable
             list.ScrollBehaviourType = (ScrollItemBehaviour)_dice.Next(3);
             (list.IsLoopable, list.SnapItems, list.FirstItemAtBegin, list.EvenlySpaceNonScrollable) = (_dice.Next(4) == 0, _dice.Next(4) == 0, _dice.Next(3) > 0, _dice.Next(3) > 0);
             list.SnapSpeed = _dice.Next(2) * 800;
-            list.FirstItemAtBegin |= list.IsLoopable;        // otherwise a short looping list would be arranged around its centre, and could extend beyond the view
+            list.FirstItemAtBegin |= list.IsLoopable;        // otherwise, the first item would be at the centre of the view, and a short looping list could extend beyond the view
         });
         for (int i = _dice.Next(25); i >= 0; i--) AddItem();
         Objects.DestroyNow(Items[0].Object);
@@ -107,7 +107,7 @@ public sealed class RandomListTests : IDisposable
         _play.Step(2);
     }
 
-    /// <summary>Returns the visible items in their order, with the positions of their edges.</summary>
+    /// <summary>Returns the visible items in their order. Leaves out items that extend into the view by less than 1 unit.</summary>
     private List<(int Item, float From, float To)> GetVisibleItems()
     {
         var visible = new List<(int Item, float From, float To)>();

@@ -122,11 +122,11 @@ public sealed class ScrollingTests
 
     /// <summary>After a swipe, the list always stops with an item at the centre, wherever the touch has ended.</summary>
     [Theory]
-    [InlineData(0, 0, -45, 1, 1)]                            // fast
-    [InlineData(0, 0, 45, 1, 0)]                             // fast, beyond the beginning
+    [InlineData(0, 0, -45, 1, 1)]                            // a fast swipe to the next item
+    [InlineData(0, 0, 45, 1, 0)]                             // a fast swipe beyond the first item
     [InlineData(5, 0, 45, 1, 4)]
-    [InlineData(5, 0, -20, 20, 5)]                           // slow, and too short
-    [InlineData(5, 0, -80, 80, 6)]                           // slow, but far enough for the next item
+    [InlineData(5, 0, -20, 20, 5)]                           // a slow swipe that is too short to reach the next item
+    [InlineData(5, 0, -80, 80, 6)]                           // a slow swipe that is long enough to reach the next item
     [InlineData(19, 0, -45, 1, 19)]
     public void One_slide_list_moves_by_one_item_per_swipe(int from, float begin, float end, int frames, int to)
     {
@@ -359,7 +359,7 @@ public sealed class ScrollingTests
         using var play = new Play();
         var manager = Objects.New("Held").Add<Kestry.UI.Scrollers.Draggable.DraggableItemContainerManager>();
         var tray = new Tray<Kestry.UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
-        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // one item is held, so the list contains a copy
+        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // while an item is dragged out of the list, a copy takes its place there
         var data = tray.List.ScrollData!;
         if (destroyed == "view")
         {
@@ -441,7 +441,7 @@ public sealed class ScrollingTests
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.DetectButtonsInItemContainer = true);
         tray.List.ScrollData!.ComponentList[2].ToBeDisplayed!.Add<UIButton>();
-        tray.List.SnapToItem(0);                             // the list finds the button when it shows the item
+        tray.List.SnapToItem(0);                             // shows the item with its new button, so that the list detects the button
         play.Step();
         var recorder = Objects.New("Ears").Add<ButtonEventRecorder>();
         tray.List.RegisterObserver(recorder);

@@ -3,7 +3,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.Tests.Touch.Scrolling;
 
-/// <summary>Records the events of a list, as a derived <see cref="ItemManager"/> receives them.</summary>
+/// <summary>Records the events that a list sends to its <see cref="ItemManager"/>.</summary>
 public sealed class TrayEventRecorder : ItemManager
 {
     public readonly List<string> Events = [];

@@ -38,7 +38,7 @@ public sealed class VideoResourceTests : IDisposable
     [InlineData("fre ger eng", 2000), InlineData("fre ger eng", 2000, true)]
     [InlineData("fre eng", 2000)]
     [InlineData("fre deu", 2000)]
-    [InlineData("fre spa", 1000)]                            // no language of this player, so the first track is used
+    [InlineData("fre spa", 1000)]                            // no track is in German or English, so the first one is played
     [InlineData("eng fre eng", 3000)]                        // the last one of two tracks in the same language
     public void Video_plays_the_audio_track_in_the_players_language(string languages, int level, bool isPacked = false)
     {

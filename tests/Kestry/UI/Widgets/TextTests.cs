@@ -98,7 +98,7 @@ public sealed class TextTests : IDisposable
     }
 
     [Theory]
-    // If the bracket would begin a line, the character before it moves to that line as well.
+    // If a line would begin with the opening bracket "（", the character before the bracket moves to that line as well.
     [InlineData("一二三四五六（七八", "一二三四五\n六（七八")]
     [InlineData("（一二三", "（一二三")]
     [InlineData("一二\n（三四", "一二\n（三四")]

@@ -127,7 +127,7 @@ public sealed class ToggleTests
         Assert.Equal(new Color(0, 1, 0), label.Tint);
     }
 
-    /// <summary>A view whose OnWake is called before that of its widgets, and changes them.</summary>
+    /// <summary>A view that changes its widgets in <c>OnWake</c>, before the widgets' own <c>OnWake</c> is called.</summary>
     private sealed class TestView : Component
     {
         public Action? WakeAction;

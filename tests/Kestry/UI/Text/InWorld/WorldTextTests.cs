@@ -98,7 +98,7 @@ public sealed class WorldTextTests : IDisposable
         Assert.Equal(text.WordSpacing * 4, text.TextMeshes[2].Transform.LocalPosition.X, 0.01f);
 
         area.Transform.LocalScale = new(2);
-        text.SetText("again");                               // replaces the old text
+        text.SetText("again");
         Assert.Equal(("again:Line0", 1, new(300, 100, 1)), (GetText(), text.LineCount, text.TextBounds.Size));
         Assert.False(image.ActiveInHierarchy);               // hidden, but not destroyed
         text.SetText("#0");
