@@ -66,7 +66,7 @@ public sealed class DesktopApp
     /// <summary>Returns whether the command line contains an option, so that an app can have options of its own.</summary>
     public bool Has(string option) => options.ContainsKey(option);
 
-    /// <summary>Runs the app until it is closed.</summary>
+    /// <summary>Runs the app until it is closed. If it is already running, brings the existing window to the front instead.</summary>
     public void Run()
     {
         StartHooks.Add();

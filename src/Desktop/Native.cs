@@ -3,7 +3,6 @@ using System.Runtime.Loader;
 
 namespace Desktop;
 
-/// <summary>Finds native libraries and their functions.</summary>
 internal static class Native
 {
     /// <summary>Makes the runtime search the content folders for native libraries as well, because a packaged program has them there.</summary>

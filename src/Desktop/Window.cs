@@ -15,7 +15,7 @@ internal sealed class Window : IDisposable
     private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
-    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, for example, only every second frame is drawn, which halves the work
+    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, every second frame is skipped to stay below 80, which halves the work
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
@@ -96,7 +96,7 @@ internal sealed class Window : IDisposable
         if (remaining > 0) Raylib.WaitTime(remaining);
     }
 
-#pragma warning disable RS0030 // blocks on purpose: there are no frames in which to wait, and the library's own method would keep the processor busy for part of the time
+#pragma warning disable RS0030 // this method delays the frame loop itself, so it can't wait in a coroutine; Raylib.WaitTime would keep the processor busy for part of the time
     private static void SleepWhileMinimized() => System.Threading.Thread.Sleep(MinimizedInterval);
 #pragma warning restore RS0030
 

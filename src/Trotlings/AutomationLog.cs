@@ -97,7 +97,7 @@ internal sealed class AutomationLog
     }
 
     /// <summary>
-    /// Returns the first active object with this name. Objects that were already taken are inactive, and may have the same name.
+    /// Returns the first active object with this name. Several objects can have the same name. Those that the player has already taken are inactive.
     /// </summary>
     private static Transform? FindBelow(Transform parent, string name)
     {

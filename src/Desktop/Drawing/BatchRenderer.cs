@@ -7,7 +7,7 @@ namespace Desktop.Drawing;
 /// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz, the loose fibres around their woollen bodies.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, SightCutout? Cutout = null);
 
-/// <summary>Draws the batches of a <see cref="VisibleSet"/>.</summary>
+/// <summary>Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
 internal sealed class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
@@ -141,7 +141,7 @@ internal sealed class BatchRenderer
         }
     }
 
-    /// <summary>Draws the image of a stage with post-processing to an area of the current target.</summary>
+    /// <summary>Copies the image of a stage to an area of the current target. Smooths edges, and applies blur, vignette and saturation.</summary>
     public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
         const float blurBelow = 0.22f, blurAbove = 0.7f;    // as fractions of the image height; the image is only blurred below the first height and above the second, which halves the work
@@ -266,7 +266,7 @@ internal sealed class BatchRenderer
         // Alpha is blended separately: a transparent object in front of an opaque one must not make the image transparent there.
         Rlgl.SetBlendFactorsSeparate(source, destination, 1, Factor(10), AddFunction, AddFunction);
         Rlgl.SetBlendMode(BlendMode.CustomSeparate);
-        program.Use();                                      // SetBlendMode makes the library draw its own pending batch, which deactivates the program
+        program.Use();                                      // SetBlendMode makes the library draw its own pending batch, which deactivates this shader program
     }
 
     /// <summary>Converts the number of a blend factor in content files to that of the graphics API.</summary>
@@ -293,8 +293,8 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // The corners of a front face are clockwise in the engine, but the GPU treats such a face as a back face. So the GPU normally has to cull front faces
-        // (0). It has to cull back faces (1) for mirrored objects, whose corners are in the reverse order, and for outlines, which only show back faces.
+        // 0 hides the back faces of an object. 1 hides its front faces, as outlines need it. If the object is mirrored, the two values are swapped.
+        // (For the GPU, 0 means "front": it expects the corners of a front face in the opposite order, because they are clockwise in the engine.)
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }

@@ -3,7 +3,7 @@ namespace Desktop.Drawing;
 /// <summary>Reduces the resolution of stages if frames take too long, as with a large screen and a weak GPU.</summary>
 internal sealed class DynamicResolution
 {
-    private const int CheckInterval = 60;                   // frames between two checks
+    private const int CheckInterval = 60;                   // frames
     private const float SlowFrameTime = 1 / 45f, Factor = 0.85f, MinPart = 0.55f;
 
     private int frames, slowFrames;

@@ -1,6 +1,9 @@
 namespace Desktop.Drawing;
 
-/// <summary>How the vertices of a mesh are positioned: rigid, turned towards the camera in two different ways, or with the bones of a character.</summary>
+/// <summary>
+/// How a shader moves the vertices of a mesh. Solid: not at all. Billboard: each quad faces the camera. Band: turns towards the camera, but only around its
+/// long axis. Skin: follows the bones of a character.
+/// </summary>
 internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
 /// <summary>The compiled shaders for materials. Each is compiled when it is first needed.</summary>
@@ -36,8 +39,8 @@ internal sealed class ShaderPrograms
         if (isTextured) defines.Add("PAINTED");
         if (ShadingQuality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (ShadingQuality == ShadingQuality.Low) defines.Add("PLAIN");
-        // Lighting per vertex is faster. It is precise enough for solid objects, but not for characters, which are seen up close. A lamp near the middle of a
-        // large face would also have no effect, because the vertices are too far away. The lower quality levels accept this.
+        // Lighting per vertex is faster, but has two flaws. It looks coarse on characters, which are seen up close. And a lamp near the middle of a large
+        // triangle has no effect, because all three vertices are too far away. Low quality accepts both flaws, medium quality only the second one.
         if (isToy && !isTextured && (ShadingQuality == ShadingQuality.Low || ShadingQuality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isCutAway) defines.Add("OPEN");

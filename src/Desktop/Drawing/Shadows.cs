@@ -4,14 +4,14 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// The shadow map of the sun. Static objects and objects at rest are drawn to one map, which is only redrawn after the camera has moved or one of these objects
-/// has changed. Moving objects are drawn to a copy of this map. Before that, their old shadows are erased from the copy, by copying these areas from the first
-/// map again.
+/// The shadow map of the sun. Static objects and objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of these
+/// objects has changed. Moving objects are drawn to a copy of the static map. Their old shadows are erased first, by copying only the areas that contain them
+/// from the static map again.
 /// </summary>
 internal sealed class Shadows
 {
     private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
-    private const float HalfDepth = 40;                     // metres; half of the depth that the map covers
+    private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
 
     private readonly VisibleSet visibleSet = new();
     private readonly List<Patch> patches = [];              // areas of combinedMap that moving objects have covered
@@ -23,7 +23,7 @@ internal sealed class Shadows
     /// <summary>Transforms positions from world space to the shadow map.</summary>
     public Matrix4x4 SunViewProjection { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
-    /// <summary>Number of objects in the map. An object counts once for each part of its mesh.</summary>
+    /// <summary>Number of objects in the shadow map. An object counts once for each part of its mesh.</summary>
     public int Casters => staticCasters + movingCasters;
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>

@@ -151,7 +151,7 @@ internal sealed class VisibleSet
 
     private void Sort()
     {
-        // Instances are stored in the order in which the batches were found, so determine the first instance of each batch before sorting them.
+        // Determine the first instance of each batch before the batches are sorted, because the instances stay in the original order of the batches.
         int firstInstance = 0;
         for (int i = 0; i < batchCount; i++)
         {
@@ -166,22 +166,20 @@ internal sealed class VisibleSet
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader that the object has no hole
+            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader that the whole object fades, without a hole that shows the camera's target
             instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
         }
         Array.Sort(orders, batches, 0, batchCount);
     }
 
-    /// <summary>
-    /// Returns the sort key of a batch. Batches are sorted by the queue of their material first. Within a queue, opaque batches are drawn from near to far, so
-    /// that the GPU can skip the pixels behind them. This order depends on the far side of an object, so the ground, which extends far, is drawn late. Opaque
-    /// batches that are cut away follow, from far to near. Transparent batches are sorted by layer and order, then from far to near, then by the age of the
-    /// object and the part of the mesh.
-    /// </summary>
+    /// <summary>Returns the sort key of a batch. Batches are sorted by the queue of their material first.</summary>
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
+        // Opaque batches are drawn from near to far, so that the GPU can skip the pixels behind them. The distance to the far side of an object counts, so the
+        // ground, which extends far, is drawn late. Then follow, from far to near, opaque batches that are cut away because they hide the camera's target.
         if (!batch.Material.IsTransparent) return batch.IsCutAway ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
+        // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object and the part of the mesh.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }

@@ -13,7 +13,7 @@ internal static partial class ScreenSleep
 
     private static bool isPrevented;
     private static uint assertion;                          // macOS: the ID of the request to keep the monitor awake
-    private static nint connection;                         // Linux: a connection to the desktop; the monitor stays awake until it is closed
+    private static nint connection;                         // Linux: a connection to the desktop; the monitor stays awake while this connection is open
     private static Task pendingRequest = Task.CompletedTask;
 
     /// <summary>Can be called in every frame: the system is only notified if the value has changed.</summary>

@@ -35,9 +35,9 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     /// <summary>True if the data server has responded in this session.</summary>
     public bool InitialDataServerRequestReceived => DidReceiveDataFromServer;
-    /// <summary>Set when the launch telemetry has been sent. From then on, this class reports changes of the group itself.</summary>
+    /// <summary>Set when the launch telemetry has been sent. From then on, this class itself logs changes of the user's properties or test group.</summary>
     public bool LaunchTelemetryWasTriggered { get; set; }
-    /// <summary>True if the launch telemetry still has to report a change of the group.</summary>
+    /// <summary>True if the launch telemetry still has to log that the user's properties or test group have changed.</summary>
     public bool DetailsUpdatedEventRequired { get; private set; }
 
     public IReadOnlyList<ABTestUserGroup> UserGroups => _userGroups;

@@ -45,7 +45,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore other characters. However, a character whose ID has no descriptor is the requested one: its template contains a wrong ID.
+        // Ignore other characters. But accept a character whose ID has no descriptor: it is the requested one, and its template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>A character that can be controlled by the player.</summary>
+/// <summary>A loaded character that the player can control.</summary>
 public interface ICharacter
 {
     /// <summary>Null if the character has been destroyed.</summary>

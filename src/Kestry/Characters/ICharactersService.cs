@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>Describes a character before it is loaded.</summary>
+/// <summary>An available character, which may not have been loaded yet.</summary>
 public interface ICharacterDescriptor
 {
     string ID { get; }

@@ -12,7 +12,7 @@ public interface ILocalizationService
     /// <summary>The language that the player has chosen. It is saved for the next launch, and doesn't change the current language.</summary>
     Locale? PreferredLocale { set; }
     IReadOnlyList<Locale?>? SupportedLocales { get; }
-    /// <summary>The language of the operating system.</summary>
+    /// <summary>The language of the operating system. Null if it is unknown.</summary>
     Locale? SystemLocale { get; }
 
     string? FormatCurrency(Locale locale, decimal value);

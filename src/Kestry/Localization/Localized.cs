@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>Stores a value for each of several languages.</summary>
+/// <summary>Stores a value, such as a font, for each of several languages.</summary>
 public sealed class Localized<T> where T : class
 {
     private readonly Dictionary<string, T> _values = new(StringComparer.OrdinalIgnoreCase);

@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Localization;
 
-/// <summary>A URL for each language.</summary>
+/// <summary>A URL for each language. <see cref="UrlMap.Url"/> returns the one for the current language.</summary>
 public sealed class LocalizedUrl : UrlMap
 {
     public LocalizedUrl() { }

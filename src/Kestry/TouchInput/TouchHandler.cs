@@ -83,7 +83,7 @@ public sealed class TouchHandler
     private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
-        bool isPassed = false;                               // true once the loop has reached the touch; all touches after it began later
+        bool isPassed = false;                               // true once the loop has reached the given touch; the list is sorted by time, so the touches that follow began later
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);

@@ -284,7 +284,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
-                // The callback has disabled touches, so the handler would never be notified of the end of this touch.
+                // A callback in Accepts has disabled touches or this handler. Cancel the touch, because the handler would never be notified of its end.
                 handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });
                 return;
             }

@@ -19,7 +19,7 @@ public enum TouchPriority
     High,
     /// <summary>Places to walk to, such as seats.</summary>
     High2,
-    /// <summary>Other objects that can be tapped or carried, and lines to trace.</summary>
+    /// <summary>Most objects that can be tapped or carried, and lines to trace.</summary>
     Medium,
     /// <summary>
     /// Camera control. Handlers of this and all lower priorities are also offered touches that have turned out to be too long for a tap. See

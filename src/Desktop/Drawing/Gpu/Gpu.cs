@@ -51,8 +51,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Waits until the background task that releases program code has ended. This task uses the addresses of native libraries, so no library may be unloaded
-    /// while it is running.
+    /// Waits for <see cref="SystemMemory.ReleaseCode"/>, which runs in the background. It frees memory of native libraries, so no library may be unloaded while
+    /// it is running.
     /// </summary>
     public static void EndWindow() => codeRelease.Wait();
 
@@ -79,9 +79,9 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Releases the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago.
-    /// Each call only releases code that was already in memory at the previous call, because newer code may be there only temporarily. So some time has to pass
-    /// between two calls.
+    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago.
+    /// A library may only be loaded for a moment. Its addresses could then be reused while this method frees them. So each call only frees code that was
+    /// already loaded at the previous call, at least two seconds earlier.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {
@@ -104,8 +104,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Call this before creating or changing a texture, because that binds the texture to the active slot. This method activates slot 0, so that the textures
-    /// in all other slots stay bound.
+    /// Call this before creating or changing a texture. The graphics library then binds that texture to the active slot. This method activates slot 0, so that
+    /// the textures in all other slots stay bound.
     /// </summary>
     public static void BeginLoading()
     {

@@ -18,7 +18,7 @@ internal struct Instance
     }
 }
 
-/// <summary>A mesh in GPU memory.</summary>
+/// <summary>The copy of a <see cref="Mesh"/> in GPU memory. It is created when the mesh is first needed, and updated when the mesh has changed.</summary>
 internal sealed unsafe class GpuMesh : IDisposable
 {
     private const int Float = 0x1406, Byte = 0x1401, FirstInstanceRow = 8;
@@ -246,7 +246,9 @@ internal sealed unsafe class GpuMesh : IDisposable
     }
 }
 
-/// <summary>The positions of mesh copies in GPU memory. Each change creates a new buffer, because the GPU may still be reading the previous one.</summary>
+/// <summary>
+/// A GPU buffer with the transform and tint of each object to draw. Each change creates a new buffer, because the GPU may still be reading the previous one.
+/// </summary>
 internal sealed unsafe class InstanceBuffer
 {
     public uint Id { get; private set; }

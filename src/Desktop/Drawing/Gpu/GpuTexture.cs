@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>An engine texture in GPU memory.</summary>
+/// <summary>The copy of a <see cref="Texture"/> in GPU memory. For a <see cref="RenderTexture"/>, the target to which cameras draw.</summary>
 internal sealed unsafe class GpuTexture : IDisposable
 {
     private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;

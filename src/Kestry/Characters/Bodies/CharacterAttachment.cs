@@ -8,7 +8,7 @@ public class CharacterAttachment : Attachment
 {
     [Authored] private ObjectProxy? _proxy = null;
 
-    /// <summary>Raised when the asset is shown.</summary>
+    /// <summary>Raised when the asset of this attachment has been loaded and is shown.</summary>
     public event Action<CharacterAttachment>? Activated;
 
     public T? GetProxyComponent<T>() where T : class => _proxy == null ? null : _proxy.Object.InChildren<T>(inactive: true);

@@ -14,7 +14,7 @@ public sealed class CharacterRig : Component
     public List<Transform> MountBones => _mountBones;
 }
 
-/// <summary>Base class for settings that describe the appearance of a body.</summary>
+/// <summary>Base class for settings that describe the appearance of a body, such as its materials.</summary>
 public abstract class CharacterBodySettings : SettingsAsset;
 
 /// <summary>A body whose appearance can be changed.</summary>

@@ -68,7 +68,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target = null;
     }
 
-    /// <summary>Disables one component before it enables the other: an obstacle at the position of the agent would push the agent away.</summary>
+    /// <summary>
+    /// Enables the navigation agent while the character walks, and the obstacle while it stands. Disables the other component first, because an obstacle at the
+    /// position of an enabled agent would push the agent away.
+    /// </summary>
     private void SwapAgent(bool isWalking)
     {
         if (!isWalking && _agent != null) _agent.Enabled = false;

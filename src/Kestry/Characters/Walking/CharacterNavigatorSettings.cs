@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>How fast a character follows a dragged target when it has almost reached it.</summary>
+/// <summary>How a character slows down when it has almost reached a target that the player is dragging.</summary>
 [Known]
 public sealed class DragSettings
 {
@@ -20,7 +20,7 @@ public sealed class DragSettings
     public float Range => _range;
 }
 
-/// <summary>Settings for the movement of a character.</summary>
+/// <summary>The speed of a character, and how it slows down near its destination.</summary>
 public sealed class CharacterNavigatorSettings : SettingsAsset
 {
     [Authored] private NavMeshAgentSettings? _agentSettings = null;

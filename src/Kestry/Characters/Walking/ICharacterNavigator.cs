@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>Moves a character along a path to its destination.</summary>
+/// <summary>Moves a character to its destination, along a path on the navigation mesh.</summary>
 public interface ICharacterNavigator
 {
     event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
@@ -44,6 +44,6 @@ public interface ICharacterNavigatorTarget
     void Hide();
     void Show();
     void SetPosition(Vector3 position);
-    /// <summary>Starts or stops the effect for a tap or a drag. Unlike <see cref="Hide"/>, this does not disable the target.</summary>
+    /// <summary>Starts or stops the visual effect of the marker. Unlike <see cref="Hide"/>, this does not deactivate the marker.</summary>
     void SetVisible(bool isVisible);
 }

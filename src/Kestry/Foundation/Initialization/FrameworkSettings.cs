@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Initialization;
 
-/// <summary>Base class for the settings of a module.</summary>
+/// <summary>Base class for the settings of a framework module. A disabled module is not initialized.</summary>
 public abstract class ModuleSettings : SettingsAsset
 {
     [Authored] private bool _isEnabled = true;
@@ -15,7 +15,7 @@ public abstract class ModuleSettings : SettingsAsset
     }
 }
 
-/// <summary>Settings with different values for each app store.</summary>
+/// <summary>Base class for module settings that have different values for each app store.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class PlatformSpecificModuleSettings : ModuleSettings;
 
@@ -31,6 +31,6 @@ public sealed class FrameworkSettings : ScriptableSingleton<FrameworkSettings>
         set => _settings = value;
     }
 
-    /// <summary>Returns the first settings of the given type.</summary>
+    /// <summary>Returns the first settings of this type, or null if none are listed.</summary>
     public T? Get<T>() where T : ModuleSettings => _settings?.OfType<T>().FirstOrDefault(settings => settings != null);
 }

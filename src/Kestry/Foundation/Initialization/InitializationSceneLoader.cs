@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>Also loads the first scene if the app starts in a different one, because the first scene initializes the modules.</summary>
+/// <summary>Loads the first scene even if the app starts in a different one, because the first scene initializes the modules.</summary>
 public static class InitializationSceneLoader
 {
     public const int InitializationSceneBuildIndex = 0;

@@ -47,7 +47,7 @@ public abstract class ModuleInitializer : ScriptableInitializer
 
     private void AttemptInitialization()
     {
-        // Checked first: an initialized module has to fail again if one of its dependencies is no longer initialized.
+        // Check the dependencies before IsInitialized: even an initialized module has to fail if one of its dependencies is no longer initialized.
         if (GetUninitialized(Dependencies) is { Count: > 0 } missing) Fail($"Uninitialized dependencies ({string.Join(", ", GetTypeNames(missing))}).");
         if (IsInitialized)
         {

@@ -12,5 +12,5 @@ public interface IObserver
     void OnNotify(ISubject subject, object? args);
 }
 
-/// <summary>A possible argument of a notification: a key, and the values that belong to it.</summary>
+/// <summary>A key with several values. Can be sent as the argument of <see cref="ISubject.NotifyObservers"/>, which also accepts any other object.</summary>
 public readonly record struct Notification(string Key, object[] Args);

@@ -1,6 +1,6 @@
 namespace Kestry.Patterns.Observer;
 
-/// <summary>A component that others can observe.</summary>
+/// <summary>Base class for components that notify registered observers, for example of their events.</summary>
 public class Subject : Component, ISubject
 {
     private BaseSubject? _baseSubject;
@@ -17,7 +17,7 @@ public class Subject : Component, ISubject
     protected override void OnDestroyed() => _baseSubject = null;
 }
 
-/// <summary>A component that observes all subjects in its SubjectsList.</summary>
+/// <summary>Base class for components that observe others. Registers itself with all subjects in its SubjectsList when it starts.</summary>
 public class Observer : Component, IObserver
 {
     [Authored] protected List<Subject?>? SubjectsList = null;

@@ -17,7 +17,7 @@ public class Context : SubjectObserver
 
     static Context() => Statics.Resetting += static () => NextContextID = 0;
 
-    /// <summary>Pauses all contexts. Set by <see cref="Pausing.PauseManager"/>.</summary>
+    /// <summary>Pauses all state machines of the type <see cref="Context"/>. Set by <see cref="Pausing.PauseManager"/>.</summary>
     public static bool IsPaused { get; set; }
 
     public State? CurrentState { get; protected set; }

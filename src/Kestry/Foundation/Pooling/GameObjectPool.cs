@@ -35,7 +35,9 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
 
-    /// <summary>Creates the pool here and not in <see cref="OnWake"/>, because other code may name and fill it while its object is still inactive.</summary>
+    /// <summary>
+    /// Creates the pool here and not in <see cref="OnWake"/>, because other code may already fill it while the object of this component is still inactive.
+    /// </summary>
     public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
     protected override void OnWake() => _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();

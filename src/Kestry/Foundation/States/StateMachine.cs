@@ -48,8 +48,8 @@ public sealed class StateMachine
     }
 
     /// <summary>
-    /// Exits the current state, then enters the given one. If the current state takes time to exit, calling this again with the same name enters the new state
-    /// immediately. A call while a state is being entered takes effect when that state has been entered and all handlers have been called.
+    /// Exits the current state, then enters the given one. If the current state is still exiting, a second call with the same name enters the new state without
+    /// waiting any longer. If another state is just being entered, the change waits until all event handlers of that state have been called.
     /// </summary>
     public void SetState(string name)
     {

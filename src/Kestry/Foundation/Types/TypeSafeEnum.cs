@@ -33,7 +33,7 @@ public class TypeSafeEnum
 
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
-        // Creates the members if the class has not been used yet.
+        // Run the static constructor of the enumeration. It creates the members, unless the class has already been used.
         RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
         typeSafeEnum = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(member => member.Value == value) as T;
         return typeSafeEnum is not null;

@@ -41,7 +41,6 @@ public static class ImageManager
         File.WriteAllBytes(Path.Combine(directory, filename), texture.EncodePng());
     }
 
-    /// <summary>Null when there is no such file.</summary>
     public static Texture? LoadTextureFromDisk(string directory, string filename)
     {
         var path = Path.Combine(directory, filename);

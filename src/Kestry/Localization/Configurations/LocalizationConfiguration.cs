@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization.Configurations;
 
-/// <summary>The supported languages and their fallbacks.</summary>
+/// <summary>Configuration of the supported languages, their fallbacks, and texts that replace those in the content.</summary>
 public sealed class LocalizationConfiguration : FilterableConfiguration
 {
     private const string English = "en";

@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>Language settings and formats of the operating system.</summary>
+/// <summary>The language of the operating system, and the format of prices in each language.</summary>
 public interface IInterop
 {
     Locale? CurrentLocale { get; }

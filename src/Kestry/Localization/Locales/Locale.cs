@@ -15,7 +15,7 @@ public sealed class Locale
     public Region Region { get; }
     public Script Script { get; }
 
-    /// <summary>Adds missing names and codes to the language, the region and the script.</summary>
+    /// <summary>Completes the language, the region and the script from a list of standards. For example, the code "en" gets the name "English".</summary>
     public Locale(Language language, Region region = default, Script script = default)
     {
         if (!s_referenceData.IsLoaded) s_referenceData.Load();

@@ -83,7 +83,7 @@ public sealed class HindiProcessor : ITextProcessor
 
     // ---- Conversion steps ----
 
-    /// <summary>Protects placeholders such as "{0}" from the conversion.</summary>
+    /// <summary>Replaces the braces of placeholders such as "{0}", so that <see cref="Process"/> does not convert them to Hindi glyphs.</summary>
     public static string ReplaceFormatSpecifiers(string value)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -122,7 +122,7 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>Moves the short i, which is written after its consonants but drawn before them.</summary>
+    /// <summary>Moves the Hindi vowel sign for a short i. In a text, it is stored after its consonants, but the font needs it before them.</summary>
     public static string ReplaceChhotiEeKiMatra(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -139,7 +139,10 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>Moves an r without a vowel, which is written before its syllable but drawn after it. At the end of a word, it is not moved.</summary>
+    /// <summary>
+    /// Moves a Hindi r without a vowel. In a text, it is stored before the next syllable, but the font needs it after that syllable. At the end of a word, it
+    /// is not moved.
+    /// </summary>
     public static string ReplaceHalfR(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);

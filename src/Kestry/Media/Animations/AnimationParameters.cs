@@ -1,22 +1,22 @@
 namespace Kestry.Animations;
 
-/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>. The summary of each option begins with the type of its value.</summary>
+/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>. The summary of each option ends with the type of its value.</summary>
 public enum AnimationParameters
 {
-    /// <summary>bool: blends into the animation immediately, regardless of the transitions in the controller.</summary>
+    /// <summary>Blends into the animation immediately, regardless of the transitions in the controller. Type: bool.</summary>
     Crossfade,
-    /// <summary>float, in seconds.</summary>
+    /// <summary>Duration of <see cref="Crossfade"/> in seconds. Type: float.</summary>
     CrossfadeDuration,
-    /// <summary>bool: waits until the current animation has ended.</summary>
+    /// <summary>Waits until the current animation has ended. Type: bool.</summary>
     Queue,
-    /// <summary>float: a factor for the speed of this animation and of all that follow.</summary>
+    /// <summary>A factor for the speed of this animation and of all that follow. Type: float.</summary>
     Speed,
-    /// <summary><see cref="Engine.WrapMode"/>: what happens at the end of the animation.</summary>
+    /// <summary>What happens at the end of the animation. Type: <see cref="Engine.WrapMode"/>.</summary>
     WrapMode,
-    /// <summary>bool, true by default: clears the queue of waiting animations.</summary>
+    /// <summary>Clears the queue of waiting animations. Type: bool, true by default.</summary>
     ClearQueue,
-    /// <summary>Action&lt;string&gt;: called with the name of the animation when it has ended, or is replaced by another one.</summary>
+    /// <summary>Called with the name of the animation when it has ended, or is replaced by another one. Type: Action&lt;string&gt;.</summary>
     ClipEndedCallback,
-    /// <summary>string, output only: the animator sets this to the name of the animation that has been replaced.</summary>
+    /// <summary>Output only: the animator sets this to the name of the animation that has been replaced. Type: string.</summary>
     LastAnimationName
 }

@@ -131,7 +131,8 @@ public partial class KestryAnimator : Subject
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which is now replaced, too. Report the end of the first one here, and return the name of the second one.
+        // The callback has started a new animation, which the caller is about to replace. Report the end of the old animation here, and return the name of the
+        // new one, so that the caller can report its end.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();
 
@@ -176,7 +177,7 @@ public partial class KestryAnimator : Subject
         if (PlayAutomatically) PlayDefaultAnimation();
     }
 
-    /// <summary>Adds the next idle animation to the queue.</summary>
+    /// <summary>Queues an idle animation: the next one in the list, or a random one.</summary>
     public void PlayDefaultAnimation()
     {
         Initialize();
@@ -238,7 +239,7 @@ public partial class KestryAnimator : Subject
                     Begin(ended, parameters, "");
                     return;
                 case WrapMode.PingPong:
-                    if (Speed > 0) SetPlaybackSpeed(-Speed); // _speed stays positive, so the next animation plays forwards
+                    if (Speed > 0) SetPlaybackSpeed(-Speed); // changes only the speed of the animator, not _speed, so the next animation plays forwards
                     return;
             }
         _isPlaying = false;

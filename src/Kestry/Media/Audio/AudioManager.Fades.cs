@@ -14,7 +14,7 @@ public sealed partial class AudioManager
         RemoveLoopingSFXCoroutine(fadeParams.Tag);
     }
 
-    /// <summary>Fades the source out and then stops or pauses it.</summary>
+    /// <summary>Fades the source out. Then stops it if <see cref="AudioFadeParams.StopOnEnd"/> is true, and otherwise pauses it.</summary>
     public IEnumerator SFXFadeOut(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;

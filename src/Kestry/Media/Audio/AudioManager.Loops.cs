@@ -13,7 +13,7 @@ public sealed partial class AudioManager
     /// <summary>Also true while the effect is paused or ending.</summary>
     public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
 
-    /// <summary>True once the effect has been stopped, while it fades out or plays its end clip.</summary>
+    /// <summary>True while a stopped effect still fades out or plays its end clip.</summary>
     public bool IsLoopingSFXEnding(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsEnding: true };
 
     // ---- Play ----
@@ -25,8 +25,8 @@ public sealed partial class AudioManager
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
     /// <param name="sfxTag">
-    /// If there already is an effect with this tag, it is restarted with its own clips. Only an effect that is already ending is replaced, if the new loop clip
-    /// is a different one.
+    /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored. However, if that effect is already
+    /// ending and the new loop clip is a different one, a new effect replaces it.
     /// </param>
     /// <param name="fadeIn">Fades in the loop, and skips the clips for the beginning and the end.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)

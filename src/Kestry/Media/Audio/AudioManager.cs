@@ -124,7 +124,7 @@ public sealed partial class AudioManager : Component
     /// <summary>Sets only the flag. <see cref="EnableVO"/> also stops the voice clip that is playing.</summary>
     public bool IsVOEnabled { get; set; } = true;
 
-    /// <summary>Silences all sounds while the app has no focus, including those of other audio sources.</summary>
+    /// <summary>Silences all sounds while the app has no focus, including those that this manager does not play itself.</summary>
     public bool ShouldHandleFocusChange
     {
         get;

@@ -35,7 +35,7 @@ public static class AudioPause
 
     public static event Action? Changed;
 
-    /// <summary>Pauses further sounds for this owner. Pausing the same sounds twice has no effect.</summary>
+    /// <summary>Pauses these sounds in addition to those that the owner has already paused. Pausing the same sounds twice has no effect.</summary>
     public static void Request(object owner, Sounds sounds) => SetRequest(owner, s_requests.GetValueOrDefault(owner) | sounds);
 
     public static void Release(object owner, Sounds sounds = Sounds.All) => SetRequest(owner, s_requests.GetValueOrDefault(owner) & ~sounds);

@@ -34,7 +34,10 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>Plays the end clip, except for an effect that was never audible because looping effects have been paused since its start.</summary>
+    /// <summary>
+    /// Stops the loop and plays the end clip. The end clip is skipped if the player has not heard anything of the effect, because looping effects have been
+    /// paused since it was started.
+    /// </summary>
     public void Stop()
     {
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };

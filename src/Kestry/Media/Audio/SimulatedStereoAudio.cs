@@ -6,7 +6,7 @@ public sealed class SimulatedStereoAudio : Component, IAudioFilter
 {
     [Authored] private bool _isEnabled = true;
 
-    public float[]? Buffer;                                  // the samples of the previous call, before the effect was applied
+    public float[]? Buffer;                                  // the samples of the previous call of Process, before the effect was applied to them
     public float[]? TempBuffer;
 
     public bool IsEnabled { get => _isEnabled; set => _isEnabled = value; }

@@ -19,6 +19,6 @@ public sealed class BundleAssetProcessor : IAssetProcessor
 /// <remarks>Not used by this app.</remarks>
 public static class AssetBundleExtensions
 {
-    /// <summary>Returns the sprite atlas with this name from the bundle, or null.</summary>
+    /// <summary>Returns null if the bundle has no sprite atlas with this name.</summary>
     public static KestrySpriteAtlasData? LoadAtlasData(this Bundle bundle, string name) => bundle.Load<SceneObject>(name)?.Get<KestrySpriteAtlasData>();
 }

@@ -148,7 +148,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        // Also cancels the previous behaviour's update, if an event handler has called this method during it.
+        // Stop the previous behaviour. If one of its event handlers has called this method, this also cancels the rest of the update that is still running.
         Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;

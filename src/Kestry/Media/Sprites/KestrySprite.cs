@@ -313,8 +313,8 @@ public class KestrySprite : Component
     }
 
     /// <summary>
-    /// False if other code has set a custom material. True for the materials that this component sets, and for the atlas material in the default resolution,
-    /// which may already be set in the content.
+    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. This includes the one for the default
+    /// resolution, with which the sprite may be stored in the content.
     /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {

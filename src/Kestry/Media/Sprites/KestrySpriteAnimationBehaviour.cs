@@ -5,7 +5,8 @@ namespace Kestry.Sprites;
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
-    // Counts the starts and stops of clips, so that a loop detects when an event handler has changed the clip.
+    // Changes each time that a clip is started or stopped. Code that calls event handlers compares the value before and after the call. If it is different, a
+    // handler has changed the clip.
     private int _playbackId;
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }

@@ -121,7 +121,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        // While the app has no focus, voiceovers are only paused, so the music must stay at its lowered volume.
+        // Without focus, the voiceovers are paused, but they have not ended. So the music has to stay at its lowered volume until the app has focus again.
         if (App.IsFocused) UpdateMusicVolume(elapsed);
         if (IsPaused) return;
         EndFinished(elapsed);
@@ -212,7 +212,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Restart the cooldown, so that the cooldown of a sequence counts from its last voiceover. RaiseStarted only starts a cooldown if there is none.
+        // Each voiceover of a sequence restarts the cooldown of the sequence, so that it counts from the last one. Remove the running cooldown first, because
+        // RaiseStarted would not replace it.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -272,7 +273,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip, so don't call it while another request is playing the same clip. This happens if a repeated request has been ignored.
+        // OnEnded unloads the clip. So don't call it while another request is playing the same clip. This is the case if the ended request was a repeated one,
+        // and has been ignored.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

@@ -8,7 +8,7 @@ public abstract class VoiceoverResourceCollection : VoiceoverResource
     protected VoiceoverResource? CurrentVoiceover;
 
     public virtual List<VoiceoverResource?> Voiceovers { get => _voiceovers; set => _voiceovers = value; }
-    /// <summary>The voiceover that is being played.</summary>
+    /// <summary>The selected voiceover, even while it is not being played. Null if none is selected.</summary>
     public virtual VoiceoverResource? Current { get => CurrentVoiceover; set => CurrentVoiceover = value; }
     public virtual VoiceoverResource? Next => GetNextVoiceover();
     public virtual VoiceoverResource? Previous => GetPreviousVoiceover();

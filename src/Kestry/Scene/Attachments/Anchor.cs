@@ -22,7 +22,7 @@ public sealed class Anchor : Component, IAnchor
     public string ID => _id ?? Name;
     [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // copied with the object, so that a copied anchor has its own attachments
 
-    /// <summary>Moves the attachment's pivot below this anchor. Its local position and rotation stay the same.</summary>
+    /// <summary>Makes the attachment's pivot a child of this anchor. The local position and rotation of the pivot stay the same.</summary>
     public void AddAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
@@ -51,7 +51,7 @@ public sealed class Anchor : Component, IAnchor
     }
 }
 
-/// <summary>All anchors of an object, for example of a character's body.</summary>
+/// <summary>The anchors of an object, such as a character's body. Forwards their events.</summary>
 public sealed class AnchorCollection : Component
 {
     [Authored] private List<Anchor> _anchors = [];

@@ -1,6 +1,6 @@
 namespace Kestry.Attachments;
 
-/// <summary>An object that can be attached to an <see cref="IAnchor"/>.</summary>
+/// <summary>An object that moves together with an <see cref="IAnchor"/> after it has been attached to it.</summary>
 public interface IAttachment
 {
     string ID { get; }
@@ -18,7 +18,6 @@ public class Attachment : Component, IAttachment
     public event Action<IAttachment>? Attached;
     public event Action<IAttachment>? Detached;
 
-    /// <summary>The authored ID. If there is none, the name of the object.</summary>
     public string ID => _id ?? Name;
     public Transform? Pivot => IsMissing(this) ? null : _pivot ?? Transform;
 

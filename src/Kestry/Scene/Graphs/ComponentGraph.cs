@@ -25,7 +25,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>Raised when an item has moved, except in complete graphs that use distances as costs.</summary>
+    /// <summary>Raised when an item has moved, unless <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete.</summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
     // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is used immediately.

@@ -3,11 +3,11 @@ namespace Kestry.Hotspots.Volumes;
 /// <summary>The shape and size of an area around an object, such as a <see cref="Hotspot"/>.</summary>
 public abstract class BoundingVolume
 {
-    /// <summary>Distance from the centre to the farthest point.</summary>
+    /// <summary>Distance from the centre of the volume to its farthest point.</summary>
     public abstract float Range { get; set; }
 
     /// <summary>Returns whether a box around the object's position overlaps the volume. If the size of the box is zero, only the position counts.</summary>
-    /// <param name="volumePosition">Centre of the volume.</param>
+    /// <param name="volumePosition">Centre of the volume in world space.</param>
     /// <param name="volumeBoundsOffset">Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.</param>
     public abstract bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
 
@@ -45,13 +45,13 @@ public sealed class SphereBoundingVolume : BoundingVolume
     }
 }
 
-/// <summary>An axis-aligned box in world space.</summary>
+/// <summary>A box whose edges are parallel to the axes of the world, even if its object is rotated.</summary>
 [Known]
 public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>The position that was passed to <see cref="Refresh"/> in its last call with an offset of 0.</summary>
+    /// <summary>Each call of <see cref="Refresh"/> with an offset of 0 sets this to the given position.</summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

@@ -32,13 +32,15 @@ public class Hotspot : Component, IHotspot
     [Authored] private BoundingVolume _startVolume = new SphereBoundingVolume();
     /// <summary>The outer area. <see cref="Entered"/> is raised when a player enters it.</summary>
     [Authored] private BoundingVolume _enterVolume = new SphereBoundingVolume();
-    /// <summary>Enlarges both areas for players who are already inside. In metres, added to the radius of a sphere or the edge lengths of a box.</summary>
+    /// <summary>
+    /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a sphere or to the edge lengths of a box.
+    /// </summary>
     [Authored] private float _exitOffset = 1;
 
     private StateMachine? _stateMachine;
 
     public event Action? Ended;
-    /// <summary>Raised when a player has entered the outer area, and when all players have left the inner area.</summary>
+    /// <summary>Raised when a player enters the outer area from outside, and when the inner area becomes empty because all players have left it.</summary>
     public event Action? Entered;
     /// <summary>Raised when all players have left the outer area, and once in <see cref="OnWake"/>.</summary>
     public event Action? Exited;
@@ -76,7 +78,7 @@ public class Hotspot : Component, IHotspot
         _stateMachine = null;
     }
 
-    /// <summary>Resizes the areas so that the inner one fits into the outer one. Call this after the volumes have been changed.</summary>
+    /// <summary>Makes the inner area fit into the outer one. Call this after <see cref="StartVolume"/> or <see cref="EnterVolume"/> has been resized.</summary>
     public void RefreshBounds()
     {
         BoundingVolume.Encapsulate(_enterVolume, _startVolume);

@@ -4,7 +4,7 @@ namespace Kestry.Occlusions;
 
 public interface IOcclusionsService
 {
-    /// <summary>The transform from which objects have to be visible. Null stops the checks.</summary>
+    /// <summary>An object counts as hidden if other objects are between it and this transform. Null stops the checks.</summary>
     Transform? Observer { set; }
     void Add(IOccludable occludable);
     void Remove(IOccludable occludable);

@@ -8,7 +8,7 @@ namespace Kestry.Proxies.GameObjects;
 /// </summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
-    // The current instance. Copying a proxy also copies this object, and the new proxy shows the copy until it has loaded an instance of its own.
+    // The instance that is shown. If the proxy is copied, its instance is copied as well. The new proxy shows this copy until it has loaded its own instance.
     [Authored] private SceneObject? _shown;
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
@@ -43,7 +43,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            if (Data.SerializeData) UpdateProxyPosition();   // saves where the player left this instance, so that the next one appears there
+            if (Data.SerializeData) UpdateProxyPosition();   // moves the proxy to its instance, which the player may have moved, so that the next instance appears there
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;

@@ -5,8 +5,8 @@ namespace Kestry.Proxies;
 
 /// <summary>
 /// A placeholder for a large asset. The proxy stores a reference to the asset, its position, and the ID under which its state is saved. Each
-/// <see cref="Probes.IProxyProbe"/> requests the loading, showing, hiding and unloading of assets, depending on their distance. Requests can be made at any
-/// time, and are carried out one after another.
+/// <see cref="Probes.IProxyProbe"/> requests that assets near the probe are loaded and shown, and that distant ones are hidden and unloaded. Requests can be
+/// made at any time, and are carried out one after another.
 /// </summary>
 public abstract class ObjectProxy : Component
 {
@@ -41,7 +41,10 @@ public abstract class ObjectProxy : Component
     public abstract AssetReference? AssetReference { get; set; }
     public abstract Box Bounds { get; }
     public abstract bool IsLoaded { get; }
-    /// <summary>True if the asset could not be loaded. Probes do not wait for it, and do not try again until the proxy has another asset reference.</summary>
+    /// <summary>
+    /// True if the asset could not be loaded. An <see cref="Probes.IProxyProbe"/> then neither waits for the asset nor tries to load it again, until the proxy
+    /// gets another asset reference.
+    /// </summary>
     public virtual bool HasFailed => false;
     /// <summary>True if changes by the player are saved in a file.</summary>
     public virtual bool IsStored => false;
@@ -59,7 +62,9 @@ public abstract class ObjectProxy : Component
     private int _lastRequestFrame = -1;
     private bool _isActivationWanted;
 
-    /// <summary>Called by a probe in each frame in which it needs the asset loaded or, if <paramref name="isActive"/> is true, also shown.</summary>
+    /// <summary>
+    /// Called by a probe in each frame in which it needs the asset. If <paramref name="isActive"/> is true, the asset is not only loaded, but shown.
+    /// </summary>
     internal void RequestLoad(bool isActive)
     {
         _isActivationWanted = isActive || _isActivationWanted && IsLoadRequested;

@@ -35,6 +35,6 @@ public class ObjectProxyData
     private static string Folder => Path.Combine(App.PersistentFolder, "Proxies");
 
     public static string GetFilePath(SerializableGuid id) => Path.Combine(Folder, id + FileExtension);
-    /// <summary>Returns the saved files of all proxies, of any type.</summary>
+    /// <summary>Returns the paths of the save files of all proxies, including those in other stages.</summary>
     public static string[] GetFiles() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + FileExtension) : [];
 }

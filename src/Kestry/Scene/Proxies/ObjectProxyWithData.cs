@@ -5,8 +5,9 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// Carries out the requests to a proxy, one at a time and in the order in which they were made. Probes can repeat a request in each frame: it is only queued
-/// once, and skipped if it has become unnecessary. A new request also removes the opposite one from the queue: for example, "show" removes "hide".
+/// A proxy that queues requests, and carries them out one at a time in the order in which they were made. A request can be repeated in each frame: it is only
+/// queued once, and skipped if it has become unnecessary. Each request removes the opposite one from the queue. For example, <c>Activate</c> removes
+/// <c>Deactivate</c>.
 /// </summary>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
@@ -231,7 +232,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private void OnStateExited(IState state)
     {
-        if (state == _idleState) return;                     // ProcessQueue is already starting the next request
+        if (state == _idleState) return;                     // the idle state only ends when ProcessQueue starts the next request, so there is nothing else to do here
         if (state == _activatingState)
         {
             IsActive = true;

@@ -8,7 +8,7 @@ namespace Kestry.Proxies.Probes;
 /// </summary>
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
-    private const int Near = 0, Far = 1;                     // distance bands; proxies beyond them are unloaded
+    private const int Near = 0, Far = 1;                     // numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are unloaded
     private const int ActivePriority = -int.MaxValue, LoadedPriority = int.MinValue;
 
     private static readonly List<ProxyCullingGroupProbe> s_probes = [];
@@ -196,8 +196,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     }
 
     /// <summary>
-    /// Called when the distance band of a proxy has changed. Loads, shows or unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>.
-    /// Only used by probes with a camera.
+    /// Called when the distance of a proxy has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>. Loads, shows or unloads the proxy
+    /// immediately, without waiting for <see cref="RefreshProxies"/>. Only used by probes with a camera.
     /// </summary>
     private void OnBandChanged(int index, int band)
     {

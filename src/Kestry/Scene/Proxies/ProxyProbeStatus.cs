@@ -8,7 +8,7 @@ public record struct ProxyProbeStatus
     /// <summary>True if there are no proxies to wait for. If this is false and all counts are 0, the proxies have not been counted yet.</summary>
     public bool IsEmpty;
 
-    /// <summary>True if all proxies near the probe are loaded, and shown if they are near enough.</summary>
+    /// <summary>True if all proxies that the probe needs are loaded, and those nearest to it are also shown.</summary>
     public readonly bool IsLoaded => (TotalCount > 0 || IsEmpty) && ActiveCount == ExpectedActiveCount && LoadedCount == ExpectedLoadedCount;
 }
 

@@ -21,8 +21,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
     /// <summary>
-    /// Carries out requests that are new to this device. While a stage is loaded, they have to wait for the next launch: the objects in the stage would save
-    /// their current state again.
+    /// Deletes the saved data of the objects that the requests list. Each request is carried out once on each device. While a stage is loaded, the requests
+    /// have to wait for the next launch, because the objects in the stage would save their current state again.
     /// </summary>
     public void Apply()
     {

@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>Finds components by tag. Only finds components that were added to the tag themselves, not those whose object has the tag.</summary>
+/// <summary>Finds components that were added to a <see cref="Tag"/>. A component is not found if only its object was added to the tag.</summary>
 public sealed class TaggedComponentLocator
 {
     private readonly List<Component> _buffer = [];

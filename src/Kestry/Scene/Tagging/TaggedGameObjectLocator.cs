@@ -26,7 +26,7 @@ public sealed class TaggedGameObjectLocator
         return found;
     }
 
-    /// <summary>Appends the objects to the list.</summary>
+    /// <summary>Appends the objects to the list without clearing it first.</summary>
     public void GetAllInRangeNonAlloc(Tag tag, Vector3 origin, float radius, ref List<SceneObject> results, Scene? scene = null)
     {
         Check(tag, radius);

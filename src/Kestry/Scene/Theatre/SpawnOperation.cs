@@ -37,7 +37,10 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>Waits until one of several probes has loaded the objects near that probe, and then moves an object to a given position.</summary>
+/// <summary>
+/// Moves an object to a given position. Before that, each <see cref="IProxyProbe"/> that was added loads the objects near itself. The operation waits until the
+/// first probe has finished.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
@@ -65,7 +68,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>The objects are loaded by copies of the probes, at the positions of the original probes.</remarks>
+    /// <remarks>Each <see cref="IProxyProbe"/> is copied, and the copy loads the objects near the original. The copies are destroyed afterwards.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

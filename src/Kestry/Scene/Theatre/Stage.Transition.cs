@@ -6,7 +6,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-// Transitions between two parts of the stage. A separate probe loads the other part, while a loading screen or a still image covers the view.
+// Transitions to another part of the stage. While a loading screen or a still image covers the view, a ProxyCullingGroupProbe loads the objects at the
+// destination.
 public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
@@ -16,7 +17,7 @@ public partial class Stage
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
 
-    /// <summary>The camera that takes the still image. Only needed if the app has no loading screens.</summary>
+    /// <summary>The camera that takes the still image that covers the view during a transition. Only needed if the app has no loading screens.</summary>
     public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()
@@ -63,7 +64,7 @@ public partial class Stage
         CoverView();
         _transitionDeadline = Clock.UnscaledTime + LoadingTimeout;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
-        _transitionProbe.Object.SetActive(false);            // resets the status of the probe, which still describes its previous position
+        _transitionProbe.Object.SetActive(false);            // resets the status of the probe, which still describes the objects near the probe's previous position
         _transitionProbe.Object.SetActive(true);
     }
 
@@ -87,7 +88,8 @@ public partial class Stage
         }
         catch
         {
-            // Another loading screen is already open, maybe for a transition of this stage. Undo the subscription, so that the failed call has no effect.
+            // ShowScreen fails if a loading screen is already open, for example for an earlier transition of this stage. Unsubscribe, so that the failed call
+            // of ShowScreen has no effect.
             screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }
@@ -116,7 +118,7 @@ public partial class Stage
     /// <summary>Catches exceptions, because the loading screen has to be hidden in any case.</summary>
     private void RaiseTransitionLoadComplete(Vector3 position) => Guard.Run(OnTransitionLoadComplete, position, this);
 
-    /// <summary>Called when the other part of the stage has been loaded, while the view is still covered.</summary>
+    /// <summary>Called when the objects at the destination of the transition have been loaded, while the view is still covered.</summary>
     protected virtual void OnTransitionLoadComplete(Vector3 position)
     {
         var callback = _onTransitionLocationLoaded;
@@ -136,7 +138,10 @@ public partial class Stage
         EndTransition();
     }
 
-    /// <summary>Hides the still image and disables the probe, unless another transition has already started.</summary>
+    /// <summary>
+    /// Hides the still image that has covered the view, and disables the probe that has loaded the destination. Does nothing if another transition has already
+    /// started.
+    /// </summary>
     private void EndTransition()
     {
         if (_transitionDeadline is not null) return;

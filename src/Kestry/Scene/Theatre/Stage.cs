@@ -46,7 +46,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         return results;
     }
 
-    /// <summary>Appends the compositions to the list.</summary>
+    /// <summary>Appends the compositions to the list without clearing it first.</summary>
     public void GetCompositionsWithTag(Tag tag, List<StageComposition> results) => results.AddRange(_stageCompositions.Where(composition => composition.Tag == tag));
 
     // ---- Loading ----

@@ -20,8 +20,8 @@ public sealed class StageComposition : IStageSerializable
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
     /// <summary>
-    /// Describes the problem if only the probe or only the group is missing. Null if both are set. Also null if both are missing: such a composition has no
-    /// objects, so it needs neither.
+    /// Describes the problem if the composition has a group of objects without a probe, or a probe without a group. Null if it has both, or neither of them: a
+    /// composition without objects is allowed.
     /// </summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {

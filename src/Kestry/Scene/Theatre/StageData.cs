@@ -24,7 +24,7 @@ public sealed class StageData
     public void Add(ObjectProxy proxy) =>
         (Proxies ??= []).Add(new() { ProxyObjectType = proxy.GetType().FullName, AssemblyName = proxy.GetType().Assembly.FullName, ID = proxy.ID.ToString() });
 
-    /// <summary>Removes the entry of this object. If there are several, only the last one is removed.</summary>
+    /// <summary>Removes the entry of the given proxy. If there are several, only the last one is removed.</summary>
     public void Remove(ObjectProxy proxy)
     {
         if (Proxies?.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index) Proxies.RemoveAt(index);

@@ -110,7 +110,7 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
     }
 }
 
-/// <summary>A trigger with 2D colliders.</summary>
+/// <summary>Raises events when objects enter or leave its 2D colliders.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
 {

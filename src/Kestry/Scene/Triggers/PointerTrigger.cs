@@ -4,8 +4,8 @@ using Kestry.EventSystems.Extensions;
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>
-/// Raises those pointer events of its object that are selected in <c>_eventMask</c>. If the pointer is also over a child object that handles the event, events
-/// that are selected in <c>_forwardingEventMask</c> are sent to that child instead.
+/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events in <c>_forwardingEventMask</c> are first offered to child objects: if
+/// a child under the pointer handles the event, the event is sent to this child, and not raised here.
 /// </summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
@@ -32,7 +32,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     [Authored] private Listeners<IPointerTrigger, PointerEvent> _released = new();
     [Authored] private Listeners<IPointerTrigger, PointerEvent> _scrolled = new();
 
-    private PointerEvent? _dragEventData;                    // the forwarded drag and its target
+    private PointerEvent? _dragEventData;                    // if a drag is forwarded to a child object, the event that is sent to this child
 
     public event Action<IPointerTrigger, PointerEvent> Clicked { add => _clicked.Add(value); remove => _clicked.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragDetected { add => _dragDetected.Add(value); remove => _dragDetected.Remove(value); }
@@ -131,7 +131,9 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
         Engine.Events.Send(target, kind, forwarded);
     }
 
-    /// <summary>Finds the first child under the pointer that is behind the object itself and handles this kind of event.</summary>
+    /// <summary>
+    /// Finds the first child object under the pointer that handles this kind of event. Only searches children that are behind <paramref name="gameObject"/>.
+    /// </summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {
         next = default;

@@ -3,9 +3,9 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Lets the player drag its owner along the axes that <see cref="Axis"/> allows. The owner stays under the finger, in a plane that contains these axes. If all
-/// axes are free, or the camera looks along that plane, the owner keeps its distance from the camera instead. Meanwhile, other touches can rest on the screen
-/// or drag other objects.
+/// Lets the player drag an object, the owner, along the axes that <see cref="Axis"/> allows. The owner stays under the finger, in a plane that contains these
+/// axes. In two cases, the owner keeps its distance from the camera instead: if all axes are free, or if the camera looks along the plane. During the drag,
+/// other touches can rest on the screen or drag other objects.
 /// </summary>
 public sealed class DraggableComponent : BaseTouchComponent
 {

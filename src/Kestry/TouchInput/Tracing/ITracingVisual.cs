@@ -8,7 +8,7 @@ public interface ITracingVisual
     void ResetTracingVisual();
 }
 
-/// <summary>Draws the traced part as a line. Only new points are added to it.</summary>
+/// <summary>Draws the traced part of a path as a line. Points that have already been drawn are not updated.</summary>
 public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITracingVisual, IDisposable
 {
     private LineRenderer? _lineRenderer = lineRenderer;

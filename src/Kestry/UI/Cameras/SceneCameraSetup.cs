@@ -24,8 +24,8 @@ public sealed class SceneCameraSetup : SettingsAsset
     }
 
     /// <summary>
-    /// Sets the size for the current view again. When the window is resized, <see cref="CameraManager"/> first fits the cameras to the new aspect ratio,
-    /// without regard to the view.
+    /// Sets the orthographic size for the current view again. This is necessary after the window has been resized: <see cref="CameraManager"/> then fits the
+    /// cameras to the new aspect ratio, and ignores the current view.
     /// </summary>
     internal void ReapplySize()
     {

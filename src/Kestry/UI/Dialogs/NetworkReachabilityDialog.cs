@@ -13,7 +13,7 @@ public static class NetworkReachabilityDialog
 
     public static bool IsNetworkReachable() => KestryInternetReachability.IsInternetReachable;
 
-    /// <summary>Returns true if the internet can be reached.</summary>
+    /// <summary>If the internet can't be reached, shows a dialog and returns false. Otherwise calls <paramref name="onNetworkReachable"/>.</summary>
     /// <param name="onNetworkUnreachable">Called once the player has closed the dialog.</param>
     public static bool EvaluateConnectivity(Action? onNetworkReachable, Action? onNetworkUnreachable)
     {

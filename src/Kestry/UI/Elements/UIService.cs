@@ -1,8 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// The registry of UI elements. The owner of an element has to add and remove it. If an element was destroyed without being removed, or if it throws an
-/// exception, the other elements are still shown or hidden.
+/// The registry of UI elements, which can show or hide all of them at once. The owner of an element has to add and remove it. An element that throws an
+/// exception, or was destroyed without being removed, does not prevent the other elements from being shown or hidden.
 /// </summary>
 public sealed class UIService : IUIService, IDisposable
 {
@@ -29,7 +29,7 @@ public sealed class UIService : IUIService, IDisposable
         _elements.Remove(element);
     }
 
-    /// <summary>Returns the first element with that ID, ignoring case.</summary>
+    /// <summary>Ignores case. Returns the first match, or null if there is none.</summary>
     public IUIElement? Get(string id)
     {
         ArgumentNullException.ThrowIfNull(id);

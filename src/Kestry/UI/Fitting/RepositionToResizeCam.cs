@@ -18,7 +18,8 @@ public class RepositionToResizeCam : Component
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
     /// <summary>
-    /// If true, the position doesn't depend on the size of the view. The object only moves by the margin between the screen and its safe area.
+    /// If true, the position doesn't depend on the size of the view. The object is only moved inwards, by the width of the margin between the edge of the
+    /// screen and its safe area.
     /// </summary>
     [Authored] public bool UseAbsolutePosition { get; set; }
     [Authored] public bool RespectSafeArea { get; set; }

@@ -9,10 +9,13 @@ public class ScalableBox : Component
     [Authored] public SceneObject? LeftPiece;
     [Authored] public SceneObject? MiddlePiece;
     [Authored] public SceneObject? RightPiece;
-    /// <summary>Marks the edge of the middle piece. The right or the left piece is moved there, depending on <see cref="IsExpendingRight"/>.</summary>
+    /// <summary>
+    /// Marks the edge of <see cref="MiddlePiece"/>. <see cref="RightPiece"/> or <see cref="LeftPiece"/> is moved there, depending on
+    /// <see cref="IsExpendingRight"/>.
+    /// </summary>
     [Authored] public Transform? ExpendAnchor;
     [Authored] public bool IsExpendingRight = true;
-    /// <summary>If false, the texture of the middle piece is repeated instead.</summary>
+    /// <summary>Whether a larger box stretches the texture of <see cref="MiddlePiece"/>. If false, the texture is repeated instead.</summary>
     [Authored] public bool StretchTexture;
     [Authored] public bool ExpandVertically;
 

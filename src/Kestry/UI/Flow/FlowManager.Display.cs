@@ -167,8 +167,8 @@ public sealed partial class FlowManager
         View? view = null;
         try
         {
-            // Objects that are created without a parent belong to the active scene, and are destroyed with it. So the scene of a popup must not become active,
-            // because it is unloaded early.
+            // New objects without a parent belong to the active scene, and are destroyed with it. So a popup's scene must not become active: when the popup
+            // closes, it would also destroy objects that are still needed.
             scene.BecomesActive |= _viewStack.Count == 0;
             transition.LoadingScene = scene;
             yield return scene;
@@ -179,7 +179,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // queue no more actions: from now on, they may be triggered by a tap on the previous view instead of the new scene
+            transition.LoadingScene = null;                  // from now on, don't queue actions for the new view: they may have been triggered by a tap on the previous view
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }

@@ -84,7 +84,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private ActionNode? FindAction(string key, ViewNode? view = null) => (view ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
-    /// <summary>Receives the new orientation from the device.</summary>
+    /// <summary>Called with "PORTRAIT" when the device has been turned upright. Any other message means landscape.</summary>
     public void OnOrientationChange(string message) => Guard.Raise(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
     // ---- Triggering an action ----
@@ -169,7 +169,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         void Enqueue(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 
-    /// <summary>Returns the view whose scene is being loaded. Its components already start, and may trigger the next action before the view opens.</summary>
+    /// <summary>Returns the view whose scene is being loaded. Components in this scene may trigger the next action before the view opens.</summary>
     private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
     protected override void Update()

@@ -56,7 +56,7 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // Applies to all ratios from the minimum upwards. But if the minimum and the maximum are equal, it only applies to larger ratios.
+                // Applies to the minimum ratio and all larger ones. If the minimum and the maximum are equal, the minimum itself is excluded.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

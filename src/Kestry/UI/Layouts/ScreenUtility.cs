@@ -3,8 +3,8 @@ using Kestry.Cameras;
 namespace Kestry.UI;
 
 /// <summary>
-/// The size of the area that displays the UI, in world units. This area is smaller than the window if the window has an unsupported aspect ratio, because it
-/// then has bars at its edges. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// The size of the area that displays the UI, in world units. If the aspect ratio of the window is not supported, the window has bars at its edges, which are
+/// not part of this area. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
 /// </summary>
 public static class ScreenUtility
 {

@@ -11,7 +11,9 @@ public class AnimatedLoadingScreen : LoadingScreen
     [Authored] protected string ShowAnimation = "Start";
     [Authored] protected string HideAnimation = "End";
     [Authored] protected string LoopingAnimation = "Cycle";
-    /// <summary>Minimum number of loops before the screen is hidden, so that it doesn't flicker when loading is fast.</summary>
+    /// <summary>
+    /// How often <see cref="LoopingAnimation"/> is played at least before the screen is hidden, so that the screen doesn't flicker when loading is fast.
+    /// </summary>
     [Authored] protected int MinimumLoops = 1;
 
     private TaskHandle? _delayedHide;

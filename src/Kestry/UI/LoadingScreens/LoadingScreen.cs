@@ -36,7 +36,7 @@ public class LoadingScreen : Component
     {
         _shouldBeShown = false;
         HideDelegate += hide;
-        if (IsBusy) return;                                  // if the screen is still appearing, OnShown hides it later; otherwise it is already disappearing
+        if (IsBusy) return;                                  // the screen is either still appearing, and OnShown will hide it, or already disappearing
         if (_isShown) StartHiding();
         else OnHidden();
     }

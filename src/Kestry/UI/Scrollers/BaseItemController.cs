@@ -26,7 +26,7 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list refers to its own copies of the containers, and can destroy them before it creates new ones
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored: a copy of the list then refers to the copied containers, and can destroy them before it creates new ones
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
@@ -61,7 +61,7 @@ public class BaseItemController : SubjectObserver
     public Transform? BeginClippingPoint { get => _beginClippingPoint; set => _beginClippingPoint = value; }
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }
 
-    /// <summary>Position of the selected item. By default, this is halfway between the two clipping points.</summary>
+    /// <summary>Position of the selected item. By default, halfway between <see cref="BeginClippingPoint"/> and <see cref="EndClippingPoint"/>.</summary>
     public Transform? CenterPoint
     {
         get
@@ -127,7 +127,7 @@ public class BaseItemController : SubjectObserver
 
     protected bool HasItems => _scrollData is { ComponentList.Count: > 0 } && _scrollData != null;
 
-    /// <summary>Empties all containers, and returns the displayed objects to their items.</summary>
+    /// <summary>Empties all containers. The object that a container has displayed becomes a child of its <see cref="ScrollDataItem"/> again.</summary>
     public virtual void ClearScrollController()
     {
         foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));
@@ -250,9 +250,8 @@ public class BaseItemController : SubjectObserver
         foreach (var holder in ItemContainers) holder.SetActive(isEnabled);
     }
 
-    /// <summary>Adjusts the number of containers to the number of items.</summary>
-    /// <param name="count">The new number of containers, or -1 to keep the current number. Ignored if there are too many or too few containers for the
-    /// items.</param>
+    /// <summary>Adds missing containers, or removes containers for which there is no item.</summary>
+    /// <param name="count">The new number of containers, or -1 to keep the current number. Ignored if containers are missing or superfluous.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
@@ -267,7 +266,7 @@ public class BaseItemController : SubjectObserver
         }
     }
 
-    /// <summary>Returns the maximum number of items that are visible at the same time.</summary>
+    /// <summary>Returns how many items can be visible at the same time, or 0 if this is unknown.</summary>
     protected virtual int CountVisibleItems() => 0;
 
     protected virtual void AdjustContainerSize(int count)

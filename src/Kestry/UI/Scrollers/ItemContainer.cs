@@ -10,8 +10,8 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
 /// <summary>
-/// Shows one item of a list at a time. For this, the container becomes the parent of the item's displayed object, and later returns this object to the item.
-/// Also detects taps on the item.
+/// Shows one item of a list at a time, and detects taps on it. While the item is shown, its displayed object is a child of this container. After that, the
+/// object becomes a child of the item again.
 /// </summary>
 public class ItemContainer : SubjectObserver, ITouchable
 {
@@ -116,7 +116,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // otherwise, the container was dragged out of the list, and displays a copy, which is destroyed with the container
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out of the list displays a copy instead, which is destroyed with the container
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();

@@ -29,7 +29,7 @@ public class ScrollDataItem : Component, IComparable
         if (_highlightItem != null) _highlightItem.SetActive(enable);
     }
 
-    /// <summary>Compares the names of the objects.</summary>
+    /// <summary>Compares the names in the alphabetical order of the current culture. Returns 0 if the other object is not an item.</summary>
     public virtual int CompareTo(object? obj)
     {
         if (IsMissing(obj)) return 0;

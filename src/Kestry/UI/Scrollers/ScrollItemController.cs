@@ -5,7 +5,7 @@ namespace Kestry.UI.Scrollers;
 
 public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 
-/// <summary>Events that a list sends to its observers.</summary>
+/// <summary>Events that a <see cref="ScrollItemController"/> sends to its observers.</summary>
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
 /// <summary>
@@ -29,7 +29,9 @@ public class ScrollItemController : BaseItemController
     public int CurrentDataItemIndex { get; set; }
     /// <summary>For each container, the index of the item that it shows.</summary>
     public int[] ScrollItemReferenceIndex { get; private set; } = [];
-    /// <summary>For each container, its offset from the position of the whole list, which is <see cref="ScrollBehaviour.PreviousPosition"/>.</summary>
+    /// <summary>
+    /// The offset of each container from the position of the whole list. The list's position is <see cref="ScrollBehaviour.PreviousPosition"/>.
+    /// </summary>
     public Vector3[] ScrollItemContainersOffset { get; private set; } = [];
     public float PaddingPerItem { get; set; }
     [Authored] public bool IsLoopable { get; set; }
@@ -119,7 +121,7 @@ public class ScrollItemController : BaseItemController
             InitBehaviour();
             if (!HasItems) return;
             DetectIsScrollable();
-            ResetScrollItemContainerOffset();                // makes the new behaviour continue at the current position of the list
+            ResetScrollItemContainerOffset();                // so that the new ScrollBehaviour continues at the current position of the list
         }
     }
 
@@ -185,7 +187,7 @@ public class ScrollItemController : BaseItemController
         base.ClearScrollController();
     }
 
-    /// <summary>Returns to the first item.</summary>
+    /// <summary>Lays out the list again, beginning with its first item.</summary>
     public virtual void ResetScrollController()
     {
         Initialize(false);
@@ -247,7 +249,9 @@ public class ScrollItemController : BaseItemController
         return SelectedReference;
     }
 
-    /// <summary>Selects the container that is closest to the centre.</summary>
+    /// <summary>
+    /// Selects the container that is closest to the centre. If another item is selected than before, notifies the observers and plays a sound.
+    /// </summary>
     public override void FindSelectedComponent()
     {
         if (CenterPoint is not { } center || ItemContainers.Count == 0 || !HasItems) return;
@@ -260,14 +264,14 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout causes no notification if it selects the first container, or the same item as before
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, don't report the selected item if it is in the first container, or was already selected before the layout
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
         float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
     }
 
-    /// <summary>Returns the length of which <see cref="ScrollThreshold"/> is a fraction: twice the length of the selected item, plus one gap.</summary>
+    /// <summary>Returns twice the length of the selected item, plus one gap. <see cref="ScrollThreshold"/> is a fraction of this length.</summary>
     public virtual float GetSelectedItemSpace()
     {
         if (SelectedIndex < 0 || SelectedIndex >= ItemContainers.Count) return 0;
@@ -390,7 +394,7 @@ public class ScrollItemController : BaseItemController
         if (_behaviour is { } behaviour) behaviour.IsScrollable = CalculateScrollerDistance() > ClippingDistance;
     }
 
-    /// <summary>Returns the length of the whole list, including the items that are not visible.</summary>
+    /// <summary>Returns the length of the whole list in world units, including the items that are not visible.</summary>
     public virtual float CalculateScrollerDistance()
     {
         if (!HasItems) return 0;
@@ -409,8 +413,8 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Returns the number of items that fit completely, plus two, because the first and the last one may be partly visible. Without fixed spacing, all items
-    /// fit.
+    /// Returns the number of items that fit completely, plus two, because the first and the last one may be partly visible. Without fixed spacing, the gaps are
+    /// adjusted so that all items fit.
     /// </summary>
     protected override int CountVisibleItems()
     {
@@ -459,7 +463,10 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Moves the centre of a container to a position along the list. At right angles to the list, the alignment of its item is applied.</summary>
+    /// <summary>
+    /// Moves the centre of a container to a position along the list. At right angles to the list, its position depends on the
+    /// <see cref="ScrollDataItem.Alignment"/> of the item that it shows.
+    /// </summary>
     internal void Place(int container, float center)
     {
         var transform = ItemContainers[container].Transform;
@@ -495,7 +502,7 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Sets the position of the whole list to 0 without moving its containers.</summary>
+    /// <summary>Defines the current position of the list as 0. The containers stay where they are, and get new offsets from this position.</summary>
     protected virtual void ResetScrollItemContainerOffset()
     {
         _behaviour?.ResetScrollPreviousPosition(Vector3.Zero);

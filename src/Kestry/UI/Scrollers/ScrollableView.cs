@@ -22,7 +22,7 @@ public class ScrollableView : Subject, ITouchable
     [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool IsVertical = true;
-    /// <summary>Whether the window is reduced to the part of it that is on the screen.</summary>
+    /// <summary>Whether the box collider, which defines the visible area, is reduced to the part of it that is on the screen.</summary>
     [Authored] public bool IsClipBoxToScreen;
     [Authored] public Transform? ParentRoot;
     [Authored] public bool HandleMultiTouches = true;
@@ -34,7 +34,7 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // how much the window is shortened at its beginning and its end, and the value of ScreenEdge for which this was calculated
+    private float _clippedBefore, _clippedAfter, _clippedAt; // how much the box collider is shortened at its beginning and its end, and the value of ScreenEdge for which this was calculated
     private readonly Fling _fling = new();
     private int? _touchId;
 
@@ -74,7 +74,9 @@ public class ScrollableView : Subject, ITouchable
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
 
-    /// <summary>Called after each change of the camera size, and also when a view opens. Refits the window only if the screen's edge has moved.</summary>
+    /// <summary>
+    /// Called after each change of the camera size, and also when a view opens. Only adapts the visible area if the edge of the screen has moved.
+    /// </summary>
     private void RefitToScreen()
     {
         if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit();
@@ -111,7 +113,7 @@ public class ScrollableView : Subject, ITouchable
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
     }
 
-    /// <summary>Reduces the window to the part that is on the screen. Parts that have moved back onto the screen are restored.</summary>
+    /// <summary>Reduces the box collider to the part that is on the screen. If a part that was cut off is on the screen again, adds it again.</summary>
     protected virtual void ClipBoxToScreen()
     {
         float edge = _clippedAt = ScreenEdge;

@@ -63,11 +63,11 @@ public partial class KUITextContent : Component
 
     // ---- Lines and images ----
 
-    /// <summary>Returns all lines and images to their pools.</summary>
+    /// <summary>Removes all lines and images, and returns them to their pools for reuse.</summary>
     public void ClearExistingContent()
     {
         foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
-            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are already in their pool; they are found as well if the pool is a child of this object
+            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are already in their pool; the search also finds them if the pool is a child of this object
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)

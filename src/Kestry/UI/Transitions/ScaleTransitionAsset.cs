@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Scales its subject to a target size.</summary>
+/// <summary>An animation that scales an object from its current scale to a target scale.</summary>
 public class ScaleTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;

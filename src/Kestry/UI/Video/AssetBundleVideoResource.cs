@@ -39,7 +39,10 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
         return Bundle.Loaded.FirstOrDefault(bundle => name.Equals(bundle.Name, StringComparison.OrdinalIgnoreCase) || Path.GetFileNameWithoutExtension(name).Equals(bundle.Name, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>Prefers a downloaded bundle to an installed one. Returns null if there is none, or if the path leads out of both folders.</summary>
+    /// <summary>
+    /// Searches for the bundle in the folder for downloads, and then in the folder of the installed app. Returns null if it is in neither of them, or if the
+    /// path leads out of both folders.
+    /// </summary>
     public static string? GetAssetBundlePath(string relativePath)
     {
         ArgumentNullException.ThrowIfNull(relativePath);

@@ -1,6 +1,6 @@
 namespace Kestry.Video;
 
-/// <summary>Language codes for the audio tracks of videos.</summary>
+/// <summary>Language codes of the standard ISO 639. The audio tracks of videos use the three-letter codes.</summary>
 /// <remarks>Not used by this app.</remarks>
 public static class Languages
 {

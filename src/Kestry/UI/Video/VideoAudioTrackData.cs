@@ -1,6 +1,6 @@
 namespace Kestry.Video;
 
-/// <summary>An audio track of a video.</summary>
+/// <summary>The properties of an audio track in a video file, and the settings with which it is played.</summary>
 [Known]
 public sealed class VideoAudioTrackData
 {

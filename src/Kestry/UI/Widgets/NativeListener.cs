@@ -2,7 +2,7 @@ namespace Kestry.UI;
 
 /// <summary>
 /// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action. The platform sends each message to
-/// an object with a certain name. For a listener, this is the name of its type.
+/// an object with a certain name. So the object of a listener must have the name of the listener's type.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class NativeListener : Component

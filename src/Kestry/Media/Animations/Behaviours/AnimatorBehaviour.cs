@@ -31,7 +31,7 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
     private readonly AnimatorStateEventArgs _looped = new();
     private float _previousFraction;
 
-    /// <summary>Raised when the clip of the state starts again.</summary>
+    /// <summary>Raised each time that the clip starts again, but not when the state is entered.</summary>
     public event AnimatorStateEvent? Looped;
 
     public virtual string ID => _id;

@@ -6,7 +6,7 @@ namespace Kestry.Animations.Behaviours;
 public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
 {
     [Authored] private ScriptableAnimatorStateEvent? _event = null;
-    /// <summary>Raises the event only once after the state was entered, in the first loop that meets all other conditions.</summary>
+    /// <summary>If true, the event is raised only once after the state was entered: the first time that all other conditions are met.</summary>
     [Authored] private bool _isOneShot = false;
     /// <summary>Raises the event only in every n-th loop.</summary>
     [Authored] private int _iterationInterval { get; set => field = Math.Max(1, value); } = 1;
@@ -36,7 +36,7 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
-        // If the event is near the end of the clip, the next loop may have begun before any frame reached its time. In that case, raise the event now.
+        // If the event is due near the end of the clip, the clip may have started again before a frame was late enough. In that case, raise the event now.
         if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }

@@ -2,7 +2,7 @@ using Kestry.Animations;
 
 namespace Kestry.Commands;
 
-/// <summary>Replaces the clips of an override controller.</summary>
+/// <summary>Replaces the clips of an override controller. Reverting the command restores the previous clips.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SetAnimationClipBindingsCommand(OverrideController receiver, AnimationClipBindingList value) : SetValueCommand<OverrideController, AnimationClipBindingList>(receiver, value)
 {
@@ -21,7 +21,7 @@ public sealed class SetAnimationClipBindingsCommand(OverrideController receiver,
     }
 }
 
-/// <summary>Replaces the controller of an animator.</summary>
+/// <summary>Replaces the controller of an animator. Reverting the command restores the previous controller.</summary>
 public sealed class SetRuntimeAnimatorControllerCommand(Animator receiver, Controller value) : SetValueCommand<Animator, Controller>(receiver, value)
 {
     protected override Controller? GetValue(Animator? receiver)

@@ -51,5 +51,5 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
         else base.StopScroll();
     }
 
-    protected override bool CanMove(Vector3 positionOffset, bool upwards) => CanMove(positionOffset, upwards, AreLimitItemsCentered);
+    protected override bool CanMove(Vector3 listPosition, bool upwards) => CanMove(listPosition, upwards, AreLimitItemsCentered);
 }

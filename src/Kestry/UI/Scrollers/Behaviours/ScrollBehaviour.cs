@@ -17,7 +17,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public double ScrollStartTime { get; protected set; }
     /// <summary>The position of the whole list after its last movement.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position of the whole list before the last movement of the touch. Used to calculate the speed of this movement.</summary>
+    /// <summary>The position that the whole list had before a touch last moved it. Used to calculate the speed of that movement.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
@@ -223,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn starts at its target item, and may only stop there after it has passed other items
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn starts at its target item, and may stop there after it has reached another item
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
@@ -249,11 +249,11 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     // ---- Movement ----
 
-    /// <param name="positionOffset">The new position of the list as a whole.</param>
+    /// <param name="listPosition">The new position of the list as a whole. Each container adds its own offset to this position.</param>
     /// <returns>False if the list has reached its end. This also ends the scroll.</returns>
-    public virtual bool MoveUpwards(Vector3 positionOffset) => Move(positionOffset, upwards: true);
+    public virtual bool MoveUpwards(Vector3 listPosition) => Move(listPosition, upwards: true);
     /// <inheritdoc cref="MoveUpwards"/>
-    public virtual bool MoveDownwards(Vector3 positionOffset) => Move(positionOffset, upwards: false);
+    public virtual bool MoveDownwards(Vector3 listPosition) => Move(listPosition, upwards: false);
 
     /// <summary>
     /// Moves the whole list by a distance. Starts from the current positions of the containers, because they may have moved together with their view.
@@ -266,23 +266,23 @@ public class ScrollBehaviour(ScrollItemController controller)
         else MoveDownwards(PreviousPosition);
     }
 
-    private bool Move(Vector3 positionOffset, bool upwards)
+    private bool Move(Vector3 listPosition, bool upwards)
     {
-        if (CanMove(positionOffset, upwards))
+        if (CanMove(listPosition, upwards))
         {
-            MoveItemContainersByPositionOffset(positionOffset);
-            SwitchItemContainers(positionOffset, upwards);
-            if (CanMove(positionOffset, upwards)) return true;
+            MoveItemContainersByPositionOffset(listPosition);
+            SwitchItemContainers(listPosition, upwards);
+            if (CanMove(listPosition, upwards)) return true;
         }
         ResetScrollState();
         return false;
     }
 
-    protected virtual void MoveItemContainersByPositionOffset(Vector3 positionOffset)
+    protected virtual void MoveItemContainersByPositionOffset(Vector3 listPosition)
     {
         IsScrollControllerMoved = true;
         for (int i = 0; i < ScrollItemController.ItemContainers.Count; i++)
-            MoveContainer(i, Axis.Along(positionOffset) + Axis.Along(ScrollItemController.ScrollItemContainersOffset[i]));
+            MoveContainer(i, Axis.Along(listPosition) + Axis.Along(ScrollItemController.ScrollItemContainersOffset[i]));
     }
 
     private void MoveContainer(int container, float along)
@@ -292,10 +292,10 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>Returns false if the list has reached its end in this direction. If it has moved beyond the end, also moves it back.</summary>
-    protected virtual bool CanMove(Vector3 positionOffset, bool upwards) => CanMove(positionOffset, upwards, isCentered: false);
+    protected virtual bool CanMove(Vector3 listPosition, bool upwards) => CanMove(listPosition, upwards, isCentered: false);
 
     /// <param name="isCentered">Whether the last item stops at the centre instead of the edge of the view.</param>
-    protected bool CanMove(Vector3 positionOffset, bool upwards, bool isCentered)
+    protected bool CanMove(Vector3 listPosition, bool upwards, bool isCentered)
     {
         var list = ScrollItemController;
         int outermost = upwards ? BottomIndex : TopIndex, direction = upwards ? 1 : -1;
@@ -312,7 +312,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             overshoot = Axis.Along(bounds.Center) - direction * (Axis.LengthOf(bounds.Extents) + list.PaddingPerItem) - Axis.Along(limit.Position);
         }
         if (overshoot * direction < 0) return true;
-        OffsetContainers(overshoot, positionOffset);
+        OffsetContainers(overshoot, listPosition);
         return false;
     }
 
@@ -326,7 +326,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>Reuses containers that have left the view at one end for the next items at the other end.</summary>
-    protected virtual void SwitchItemContainers(Vector3 positionOffset, bool upwards)
+    protected virtual void SwitchItemContainers(Vector3 listPosition, bool upwards)
     {
         var list = ScrollItemController;
         int direction = upwards ? 1 : -1;
@@ -334,7 +334,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         for (int pass = 0; pass < ItemCount; pass++)         // after a long drag, a container may have to be reused several times
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
-            // Also reuse a container that is just outside the view, because a short looping list already needs it at the other end.
+            // Reuse a container as soon as it has left the view completely. In a short looping list, the other end may need it immediately.
             if ((list.AlongOf(leaving) - edge) * direction < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
             int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
             if (!list.IsLoopable && (next - shown) * direction <= 0) return;
@@ -344,7 +344,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             var neighbour = list.BoundsOf(last);
             float distance = Axis.LengthOf(neighbour.Extents) + Axis.LengthOf(list.BoundsOf(leaving).Extents) + list.PaddingPerItem;
             list.Place(leaving, Axis.Along(neighbour.Center) - direction * distance);
-            list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], list.AlongOf(leaving) - Axis.Along(positionOffset));
+            list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], list.AlongOf(leaving) - Axis.Along(listPosition));
             (TopIndex, BottomIndex) = upwards ? (list.GetNextIndex(leaving), leaving) : (leaving, list.GetPreviousIndex(leaving));
         }
     }

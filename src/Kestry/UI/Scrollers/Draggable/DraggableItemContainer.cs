@@ -33,7 +33,7 @@ public class DraggableItemContainer : ItemContainer
         }
     }
 
-    /// <summary>Raised before the copy is created. Subscribing twice has no effect.</summary>
+    /// <summary>Raised when the container is dragged out of its tray, before a copy replaces it there. Subscribing twice has no effect.</summary>
     public event Action<DraggableItemContainer> OnItemDraggedOut
     {
         add

@@ -39,8 +39,8 @@ public class DraggableItemContainerManager : Component
     }
 
     /// <summary>
-    /// Leaves the item's original object in the tray, and gives the copied object to the container that was dragged out. That container is destroyed later,
-    /// together with the object that it shows.
+    /// Swaps the displayed objects of a dragged container and its copy, which stays in the tray. The original object must stay there as well, because the
+    /// dragged container is destroyed later, together with the object that it displays.
     /// </summary>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {

@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>An item that can be dragged out of its tray.</summary>
+/// <summary>An item of a tray. The player can drag it out of the tray, unless <see cref="IsDraggable"/> is false.</summary>
 public class DraggableScrollDataItem : ScrollDataItem
 {
     [Authored] public bool IsDraggable { get; set; } = true;

@@ -5,7 +5,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>How touches can change an object.</summary>
+/// <summary>How touches can change an object. One touch is enough to drag it. Rotating and scaling it takes two touches.</summary>
 public enum TransformType { Draggable, Rotatable, Scalable, All, None }
 
 /// <summary>Events that a <see cref="TransformableController"/> sends to its observers.</summary>
@@ -190,7 +190,7 @@ public class TransformableController : Subject, ITouchable
         Transform.LocalEuler = Transform.LocalEuler with { Z = rotation + _initialRotation };
     }
 
-    /// <summary>Uses the newest touch as the second one, even if there was another second touch before.</summary>
+    /// <summary>Uses the newest touch as <see cref="SecondFinger"/>. If there already is a second finger, it is replaced.</summary>
     private void CheckForSecondFinger()
     {
         if (FirstFinger == null || s_fingerController == null || s_fingerController.GetAvailableFinger() is not { } finger) return;
@@ -200,7 +200,7 @@ public class TransformableController : Subject, ITouchable
         Measure();
     }
 
-    /// <summary>Starts tracking the position of a touch in the scene. The position has the same distance from the camera as the object.</summary>
+    /// <summary>Starts to follow a touch. The component that follows it has the same distance from the camera as the object that is being changed.</summary>
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);

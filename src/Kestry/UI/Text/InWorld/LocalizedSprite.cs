@@ -4,7 +4,7 @@ using Kestry.Sprites;
 
 namespace Kestry.UI.Components;
 
-/// <summary>Shows the sprite for the player's language.</summary>
+/// <summary>Shows the sprite whose name ends with the code of the player's language.</summary>
 /// <remarks>Not used by this app.</remarks>
 public class LocalizedSprite : Component
 {

@@ -67,7 +67,7 @@ public static class LocalizedTextUtility
 
     /// <summary>
     /// Splits a piece of text wherever a line break is allowed. This is only needed for scripts without spaces, such as Chinese: any other piece is a single
-    /// word. The separator is added at the end.
+    /// word. The separator is added once, after the last part of the piece.
     /// </summary>
     private static IEnumerable<string> SplitWord(string piece, string separator)
     {

@@ -73,7 +73,10 @@ public class TextArea : Component
         FitCollider();
     }
 
-    /// <summary>Destroys the lines, but keeps the images, which belong to the scene. They are hidden in the area until a text shows them again.</summary>
+    /// <summary>
+    /// Destroys the lines, but not the images between their words, which belong to the scene. The images become hidden children of this text area, until a text
+    /// shows them again.
+    /// </summary>
     private void Clear()
     {
         foreach (var image in TextObjects)

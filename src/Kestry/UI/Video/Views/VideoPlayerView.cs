@@ -181,8 +181,8 @@ public class VideoPlayerView : View
     }
 
     /// <summary>
-    /// Returns to the view below, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view. These callbacks are called after the handlers of
-    /// this view, so wait for a frame first.
+    /// Closes this view, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view. Waits for a frame first, because these callbacks are
+    /// called after the handlers of this view.
     /// </summary>
     private IEnumerator CloseUnlessNavigated()
     {

@@ -4,7 +4,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.UI;
 
 /// <summary>
-/// Remote configuration that can replace the action that a button triggers in <see cref="Flow.FlowManager"/>, and turn its age gate on or off.
+/// Remote configuration of buttons. It can replace the action that a button triggers in <see cref="Flow.FlowManager"/>, and turn the age gate of the button on
+/// or off.
 /// </summary>
 public class KestryUIConfiguration : FilterableConfiguration
 {

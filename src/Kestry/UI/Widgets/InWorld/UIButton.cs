@@ -231,8 +231,8 @@ public class UIButton : BaseTouchable, IButton
     }
 
     /// <summary>
-    /// Passes the argument to all observers. If it is null or a button state, passes them the button's current state instead, and then resets this state to
-    /// idle.
+    /// Notifies all observers. If the argument is null or a button state, observers receive the current state of the button, which is then reset to idle. Any
+    /// other argument is passed on unchanged.
     /// </summary>
     public override void NotifyObservers(object? args)
     {
@@ -244,8 +244,8 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // The methods below are for observers of the button, which pass them the arguments of OnNotify. Each returns whether the button has reported a certain
-    // event.
+    // Observers of the button can call the methods below with the arguments that their OnNotify method has received. Each method returns whether the button has
+    // reported a certain event.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;

@@ -17,9 +17,9 @@ public class UIPanel : Observer
     [Authored] public float AnimationDuration = 0.3f;
     /// <summary>Whether all positions are relative to the parent, instead of in world space.</summary>
     [Authored] public bool IsLocal = true;
-    /// <summary>If true, the panel starts hidden, although content has placed it at its displayed position.</summary>
+    /// <summary>If true, the panel starts hidden. For panels whose position in the scene file is the displayed one.</summary>
     [Authored] public bool ShouldHideOnStart;
-    /// <summary>If true, the panel starts hidden, and content has placed it at its hidden position.</summary>
+    /// <summary>If true, the panel starts hidden. For panels whose position in the scene file is already the hidden one.</summary>
     [Authored] public bool IsHiddenAtStart;
     [Authored] public AudioClip? SfxShow;
     [Authored] public AudioClip? SfxHide;

@@ -93,7 +93,7 @@ public static class InputSystemHandler
         EnableCurrent();
     }
 
-    /// <summary>Enables the last activated system that is still registered or, if there is none, the default system.</summary>
+    /// <summary>Enables the last activated <see cref="IInputSystemController"/> that is still registered. If there is none, enables the default one.</summary>
     private static void EnableCurrent()
     {
         while (s_idStack.Count > 0 && Current is null) s_idStack.Pop();
