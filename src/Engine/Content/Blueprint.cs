@@ -83,7 +83,8 @@ public sealed class Blueprint
                     if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // Returns the type of a field. In the overrides of a nested template, "Path/To/Object:Component" is the name of a component instead of a field.
+        // Returns the type of a field. The overrides of a nested template can have names such as "Path/To/Object:Component". Such a name stands for a
+        // component, so the type of this component is returned.
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }

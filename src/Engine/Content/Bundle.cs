@@ -8,7 +8,7 @@ namespace Engine;
 /// A package of content files, which are downloaded, opened and closed together. Assets are found by their path or by their file name alone. The file extension
 /// can be left out, and upper and lower case make no difference. Paths in these files are resolved by their <see cref="ContentResolver"/>.
 /// </summary>
-/// <remarks>File format: a header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
+/// <remarks>File format: a header of 34 bytes (signature, format number, two constant version strings, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
 {
     private const int HeaderLength = 34, Format = 6;
@@ -154,10 +154,13 @@ public sealed class Bundle
     /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session. If the app's own
     /// content has an asset with the same path, that asset has a different GUID.
     /// </summary>
-    /// <param name="key">The path of an asset, or the GUID that an asset with this path has in the app's own content.</param>
+    /// <param name="key">The path of an asset in this bundle, or the GUID that is made from this path for the app's own content.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
-    /// <summary>Returns the location of the asset with a GUID from <see cref="GuidOf"/>. Empty if the bundle of the asset is not open.</summary>
+    /// <summary>
+    /// Finds an asset in the open bundles by the GUID that <see cref="GuidOf"/> has returned for it. Returns an empty list if the bundle of the asset is not
+    /// open.
+    /// </summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
         loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } owner ? [new Location(guid, owner.pathsByGuid[guid]) { Home = owner.Home }] : [];
 

@@ -7,7 +7,8 @@ namespace Engine;
 /// <summary>The location of an asset: either a content path, or the name of an asset in a bundle that has to be fetched first.</summary>
 /// <param name="PrimaryKey">The key by which the asset was found. For the location of a bundle, this is the bundle's file name.</param>
 /// <param name="InternalId">
-/// The content path of the asset, or its name in the <paramref name="Bundle"/>. For the location of a bundle, this is the path of the bundle's file.
+/// For an asset in the app's content: its content path. For an asset in a <paramref name="Bundle"/>: its name in the bundle. For a bundle itself: the path of
+/// its file.
 /// </param>
 /// <param name="Provider">For a bundle: the name of the provider that fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")

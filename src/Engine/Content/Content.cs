@@ -159,7 +159,9 @@ public static class Content
         return handle;
     }
 
-    /// <summary>Unloads a scene. Its own handle is released in a later frame, immediately before the returned handle completes.</summary>
+    /// <summary>
+    /// Unloads a scene. The handle with which the scene was loaded is released in a later frame, immediately before the returned handle completes.
+    /// </summary>
     public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
     {
         var handle = new Handle<SceneInstance>();

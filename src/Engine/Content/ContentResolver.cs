@@ -23,8 +23,8 @@ public sealed class ContentResolver
     // ---- Load ----
 
     /// <summary>
-    /// Loads an asset. If the type is a component, loads a template that has such a component. Returns null for missing content, which is only logged if a
-    /// similar name exists.
+    /// Loads an asset. If the type is a component, loads a template that has such a component. Returns null if the asset is missing. A missing asset is only
+    /// logged if a similar name exists.
     /// </summary>
     public T? Load<T>(string path) where T : class
     {
@@ -70,8 +70,8 @@ public sealed class ContentResolver
     }
 
     /// <summary>
-    /// Returns the key with which <see cref="Content"/> finds an asset that a file in this bundle refers to. An asset in the bundle needs its GUID as the key,
-    /// because <see cref="Content"/> finds only the app's own assets by their path. Any other key is returned unchanged.
+    /// Converts a key from a file in this bundle to a key for <see cref="Content"/>, which finds only the app's own assets by their path. If the key stands for
+    /// an asset in the bundle, returns the GUID of this asset. Any other key is returned unchanged.
     /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
@@ -97,7 +97,7 @@ public sealed class ContentResolver
     {
         [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
         [var other, ..] => $" ({other} exists, but cannot be used)",
-        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the path exists without its file extension
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // this path exists, but without a file extension
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 

@@ -139,6 +139,9 @@ public sealed class Handle<T> : Handle where T : class
 
 public static class InstanceHandles
 {
-    /// <summary>Calls a method with a component of the new copy. If the copy has no such component, this is logged like any failure.</summary>
+    /// <summary>
+    /// Calls a method when the new copy of a template is ready, and passes a component of this copy. If the copy has no such component, this is logged like any
+    /// failure.
+    /// </summary>
     public static Handle<SceneObject> WhenLoaded<T>(this Handle<SceneObject> handle, Action<T> callback) where T : class => handle.WhenLoaded(made => callback(made.Need<T>()));
 }

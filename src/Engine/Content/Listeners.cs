@@ -32,7 +32,9 @@ public sealed class AuthoredCall
     /// Returns an error message if this call is invalid, or else null. The loader uses this method, so that errors are logged immediately and not when a button
     /// is pressed.
     /// </summary>
-    /// <param name="eventTypes">The types of the arguments that the event passes. The method receives these arguments if the call has no fixed one.</param>
+    /// <param name="eventTypes">
+    /// The types of the arguments that the event passes. The called method receives these arguments, unless a fixed argument is set for this call.
+    /// </param>
     internal string? FindError(Type[] eventTypes)
     {
         if (target is null) return "a call has no target";

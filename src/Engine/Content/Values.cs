@@ -29,7 +29,7 @@ public static class Values
     /// <summary>Adds a type whose values are strings in content files. The static constructor of the type calls this method.</summary>
     public static void Register<T>(Func<string, T> read) => fromText[typeof(T)] = text => read(text);
 
-    /// <summary>Adds a type, together with all types that are derived from it. Their values are strings in content files.</summary>
+    /// <summary>Adds a type and all types that are derived from it. In content files, their values are written as strings.</summary>
     public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
     /// <param name="previous">The current value. If the file contains only some fields of a record, the others keep their current values.</param>
@@ -76,7 +76,9 @@ public static class Values
         return Record(value, type, scope, previous);
     }
 
-    /// <summary>Returns null for a type that is not written as a string.</summary>
+    /// <summary>
+    /// Returns the method that converts a string from a content file to this type. Returns null if values of this type are not written as strings.
+    /// </summary>
     internal static Func<string, object?>? Converter(Type type)
     {
         // A type from another project registers itself in its static constructor, which may not have run yet.
@@ -103,7 +105,10 @@ public static class Values
         _ => throw Expected($"one of {string.Join(", ", Enum.GetNames(type).Take(12))}")
     };
 
-    /// <summary>Types of the engine that can be written as a list in content files, each with a description for error messages.</summary>
+    /// <summary>
+    /// Types of the engine whose values can be written as a list in content files, such as [1, 2, 3] for a vector. The texts describe the expected value in
+    /// error messages.
+    /// </summary>
     private static readonly Dictionary<Type, string> shapes = new()
     {
         [typeof(Vector2)] = "a list of 2 numbers", [typeof(Vector3)] = "a list of 3 numbers", [typeof(Vector4)] = "a list of 4 numbers",
@@ -178,7 +183,7 @@ public static class Values
     /// <summary>
     /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*" for all files in a folder.
     /// </summary>
-    /// <param name="parent">The list entry without the "/*" at its end: "#Shelf" or "Marks".</param>
+    /// <param name="parent">An entry of a list in a content file, without the "/*" at its end: "#Shelf" or "Marks".</param>
     private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
         parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
         : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]

@@ -66,7 +66,7 @@ public static class Scribe
         return last is not null;
     }
 
-    /// <summary>Blocks until everything is written. Writes that still fail are repeated for another second.</summary>
+    /// <summary>Blocks until everything is written. If writes fail, they are repeated, but only for about a second.</summary>
     public static void Finish()
     {
         Gather();
@@ -85,7 +85,8 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        Preferences.Save();                                 // last: if a value has moved from the preferences to another file, that file is written first
+        // The preferences are saved last. If a value has moved from them to another file, that file is written first, so that the value cannot get lost.
+        Preferences.Save();
     }
 
     private static void Add(PendingWrite write)

@@ -64,7 +64,7 @@ public static class Clock
 
         internal Scope(bool isUnscaled) => UsesUnscaledTime = isUnscaled;
         internal Scope(Component owner) : this(owner.Object.UsesUnscaledTime) { }
-        /// <param name="owner">An object that belongs to no scene uses scaled time.</param>
+        /// <param name="owner">The object that determines whether scaled or unscaled time is used. An object that belongs to no scene uses scaled time.</param>
         public Scope(object? owner) : this(UsesUnscaledTimeFor(owner) ?? false) { }
         public void Dispose() => UsesUnscaledTime = previous;
     }

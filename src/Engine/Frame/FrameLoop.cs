@@ -156,7 +156,7 @@ public static class FrameLoop
 
     /// <summary>
     /// Passes the result of a task to a callback on the main thread, at the start of a later frame. For tasks that may never end, such as a request to a web
-    /// server. While <see cref="WaitsForWork"/> is true, the next frame does not begin before the task has ended, or before a minute has passed.
+    /// server. While <see cref="WaitsForWork"/> is true, the next frame only begins when the task has ended, or after a minute at the latest.
     /// </summary>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
@@ -225,8 +225,8 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// Returns background work that is still running, or null if there is none. Returns work that is certain to end first. Otherwise code that waits for a file
-    /// could be held up by a web server that does not respond.
+    /// Returns background work that is still running, or null if there is none. Work that may never end is only returned if there is no other work. Otherwise
+    /// code that waits for a file could be held up by a web server that does not respond.
     /// </summary>
     private static Work? FirstUnderWay()
     {

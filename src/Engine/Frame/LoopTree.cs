@@ -18,7 +18,7 @@ public sealed record LoopTree(LoopPhase[] Phases)
     public LoopTree With(LoopPhase phase) => new([.. Phases.Select(p => p.Key == phase.Key ? phase : p)]);
 }
 
-/// <summary>The keys of the phases of a frame, in the order in which the phases run.</summary>
+/// <summary>Each phase of a frame has one of these types as its key. They are listed in the order in which the phases run.</summary>
 public static class Phase
 {
     public sealed class Begin;

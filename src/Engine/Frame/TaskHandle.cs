@@ -57,7 +57,7 @@ public sealed class TaskHandle : IWait
                 executing = current;
                 bool hasMore = current.MoveNext();
                 executing = null;
-                if (IsDone)                                 // the coroutine has called Stop, which cannot dispose an iterator while it is running
+                if (IsDone)                                 // the iterator has called Stop, which could not dispose it while it was still running
                 {
                     (current as IDisposable)?.Dispose();
                     return;

@@ -55,7 +55,7 @@ public static class Input
     /// <summary>The text that was typed since the last frame, according to the keyboard layout.</summary>
     public static string TypedText { get; private set; } = "";
 
-    /// <summary>Reads the state of the devices. Runs at the start of each frame.</summary>
+    /// <summary>Reads the state of the mouse, the keyboard and the touch screen. Runs at the start of each frame.</summary>
     internal static void Step()
     {
         claimed.Clear();

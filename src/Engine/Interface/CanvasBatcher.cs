@@ -127,8 +127,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. Where only such borders overlap, the order of drawing doesn't matter. So the rectangle of each
-        // graphic is made smaller by this width on all sides.
+        // Sprites have a transparent border of one pixel. Graphics that overlap only at these borders can be drawn in any order. So the rectangles that are
+        // checked for overlaps do not include the borders.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);

@@ -7,7 +7,9 @@ internal enum ClipFit { Inside, Across, Outside }
 /// </summary>
 internal sealed class Clipper
 {
-    /// <summary>Edges of the current area. A point p is inside an edge if X * p.X + Y * p.Y + Z is at least 0.</summary>
+    /// <summary>
+    /// Edges of the area to which graphics are clipped at the moment. A point p is on the inner side of an edge if X * p.X + Y * p.Y + Z is at least 0.
+    /// </summary>
     private readonly List<Vector3> edges = [];
     private readonly Vertex[] polygon = new Vertex[64], cut = new Vertex[64];
     private Canvas canvas = null!;
@@ -16,7 +18,9 @@ internal sealed class Clipper
 
     public void Begin(Canvas target) => (canvas, area, shape) = (target, null, null);
 
-    /// <summary>The texture whose alpha channel defines the shape of the current area. Null if the area is only limited by its edges.</summary>
+    /// <summary>
+    /// The texture whose alpha channel defines the shape of the area to which graphics are clipped. Null if the area is only limited by straight edges.
+    /// </summary>
     public Texture? Shape => shape?.Texture;
 
     /// <summary>
@@ -29,7 +33,8 @@ internal sealed class Clipper
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // Only two corners of the rectangle have to be checked: the one farthest to the inner side of the edge, and the one farthest to its outer side.
+            // Only two corners of the rectangle have to be checked: the one that is farthest inside this edge of the clipping area, and the one that is
+            // farthest outside.
             var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
             var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
             if (Side(edge, innermost) <= 0) return ClipFit.Outside;

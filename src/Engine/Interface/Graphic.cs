@@ -30,12 +30,15 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. Copying a graphic sets its colour, which sets this field of the copy to true. The field gets the value of
-    /// the original afterwards, because fields are copied after properties.
+    /// True if content or code has set the colour. When a graphic is copied, setting the colour of the copy also sets this field to true. But fields are copied
+    /// after properties, so the field then gets the value of the original.
     /// </summary>
     [Authored] private protected bool HasColor;
 
-    /// <summary>The alpha of the colour. Setting only the alpha leaves <see cref="HasColor"/> false, so an image without a sprite stays invisible.</summary>
+    /// <summary>
+    /// The alpha of the colour. An image without a sprite is invisible until its colour is set. Setting only the alpha is not enough, because it leaves
+    /// <see cref="HasColor"/> false.
+    /// </summary>
     public float Alpha
     {
         get => color.A;

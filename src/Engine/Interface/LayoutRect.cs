@@ -39,8 +39,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>
-    /// Vector from a point of the area between the anchors to the same point of the rectangle. The <see cref="Pivot"/> determines which point that is: the
-    /// lower left corner of both, for example, or the centre of both.
+    /// Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>. If the pivot is the centre, for example, this
+    /// is the vector from the centre of that area to the centre of the rectangle.
     /// </summary>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 

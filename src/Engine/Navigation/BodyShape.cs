@@ -9,7 +9,7 @@ namespace Engine;
 /// <param name="Radius">Everything within this distance of the spine is part of the body.</param>
 internal readonly record struct BodyShape(Vector2 Middle, Vector2 Spine, float Radius)
 {
-    /// <summary>Fraction of the length that is in front of the character's position.</summary>
+    /// <summary>Fraction of the body's length that is in front of the character's position.</summary>
     private const float FrontFraction = 0.6f;
 
     /// <param name="length">From nose to tail. Zero for a body that is as long as wide.</param>

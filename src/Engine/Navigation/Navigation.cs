@@ -11,8 +11,8 @@ public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float RaycastHeight = 250;                // metres; the terrain may be this far above or below the mesh
-    private const float GapDepth = 0.1f;                    // metres; the minimum depth of a gap
+    private const float RaycastHeight = 250;                // metres; the terrain may be this far above or below the navigation mesh
+    private const float GapDepth = 0.1f;                    // metres; a gap in the ground, such as between two planks, is at least this deep
     /// <summary>
     /// Offset in metres from a point in a gap between two planks to a point beside the gap. It is diagonal, so that it also works for gaps along the x or z
     /// axis.

@@ -78,8 +78,9 @@ public sealed class NavigationMesh : Component
 
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
-    /// <param name="isBlocked">True if no path leads around the obstacles. In this case, the path leads through obstacles that give way, and its status is
-    /// Partial.</param>
+    /// <param name="isBlocked">
+    /// True if obstacles block every way to the goal, but some of them give way. The path then leads through these obstacles, and its status is Partial.
+    /// </param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();

@@ -10,11 +10,12 @@ public enum AvoidanceType { None, Low, Medium, Good, High }
 public sealed class Navigator : Component
 {
     private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
-    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres from the goal that count as arrived; minimum speed in metres per second
+    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres to the goal when the walker has arrived; minimum speed in metres per second
     private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
     private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    private const float RepathInterval = 0.5f;              // seconds between searches for a better path, which end when fewer metres than this are left
+    // Seconds between searches for a better path. Also a distance in metres: when the rest of the path is shorter than this, the searches end.
+    private const float RepathInterval = 0.5f;
     private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
     private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, the ground between them is measured, too
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
@@ -31,7 +32,7 @@ public sealed class Navigator : Component
     private Vector3 position;
     private Vector2 actualVelocity;                         // metres per second, pushes by others included
     private float speed, timeSinceRepath, blockedTime, pushThroughTime;
-    private bool isSpeedSet;                                // code has set Velocity since the last update
+    private bool isSpeedSet;                                // true if Velocity was set since the last update
     private int transformVersion = -1;
     private bool hasWarned;                                 // true after a missing mesh was logged, until a mesh is found
 
@@ -48,7 +49,9 @@ public sealed class Navigator : Component
     /// <summary>Searches for a better path while walking, because obstacles may appear and disappear.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
-    /// <summary>From nose to tail. Zero for a body that is as long as wide.</summary>
+    /// <summary>
+    /// Length of the body from nose to tail, in metres. Zero for a body that is as long as wide: it is a circle with the radius <see cref="Radius"/>.
+    /// </summary>
     [Authored] public float Length { get; set; }
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>Height of the object above the ground.</summary>
@@ -429,7 +432,7 @@ public sealed class Navigator : Component
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
-        // Both feet may be above gaps, so the height below the centre is measured, too.
+        // Both feet may be above gaps, so the height of the ground below the centre of the object is measured, too.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
     }
@@ -449,7 +452,7 @@ public sealed class Navigator : Component
 
     // ---- Object and mesh ----
 
-    /// <summary>Takes over the position of the object if other code has moved it.</summary>
+    /// <summary>If other code has moved the object, continues from its new position.</summary>
     private void DetectMove()
     {
         if (transformVersion == Transform.Version) return;

@@ -19,7 +19,10 @@ internal sealed class ComponentKind
     public readonly bool IsAlwaysUnscaled;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
-    /// <summary>Creates a component of this type. The factory and <see cref="Members"/> are built on first use, because most types are never copied.</summary>
+    /// <summary>
+    /// Creates a component of this type, for example to copy another one. Components of most types are never copied, so the factory and <see cref="Members"/>
+    /// are only built on first use.
+    /// </summary>
     public Component Make() => (Component)(factory ??= KnownTypes.Maker(type))();
     public Members Members => members ??= Members.Of(type);
 

@@ -58,8 +58,8 @@ public static class KnownTypes
     }
 
     /// <summary>
-    /// Returns the component type of the app that has the same short name as the engine type <paramref name="found"/>, or null if there is none. The short name
-    /// always stands for the engine type, so the type of the app can only be found by its full name.
+    /// If an engine type and a component type of the app have the same short name, this name always stands for the engine type. The type of the app can then
+    /// only be found by its full name. Returns the type of the app that is hidden by <paramref name="found"/> in this way, or null if there is none.
     /// </summary>
     internal static Type? HiddenBy(Type found, string name)
     {

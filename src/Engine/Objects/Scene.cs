@@ -147,7 +147,7 @@ public sealed class Scene
 
     /// <summary>
     /// Destroys all objects. Some of them create a new object in OnDestroyed: a balloon, for example, creates the next balloon. The second loop destroys these
-    /// new objects, and keeps any further ones from waking, because an object that has never woken creates nothing. Otherwise the loop would never end.
+    /// new objects. They may create objects, too, but these do not wake any more. An object that has never woken creates nothing, so the loop comes to an end.
     /// </summary>
     private void EndRoots()
     {

@@ -90,7 +90,8 @@ public class Transform : Component
     internal Vector3 GetVisualOffset(OffsetKind kind) => visualOffsets?[(int)kind] ?? default;
 
     /// <summary>
-    /// Draws the object and its children at an offset from their position, where touches also hit them. Code that reads or writes the position is not affected.
+    /// Draws the object and its children at an offset from their position. Touches hit them where they are drawn. Code that reads or writes the position is not
+    /// affected.
     /// </summary>
     internal void SetVisualOffset(OffsetKind kind, Vector3 offset)
     {

@@ -10,7 +10,9 @@ public abstract class Collider2D : Component
     [Authored] public Vector2 Offset { get; set { field = value; MarkShapeDirty(); } }
     [Authored] public bool IsTrigger { get; set { field = value; MarkShapeDirty(); } }
 
-    /// <summary>The flat bounding box in world space; empty while the collider is disabled or inactive.</summary>
+    /// <summary>
+    /// The bounding box in world space. Its depth is 0, because the collider is two-dimensional. Empty while the collider is disabled or inactive.
+    /// </summary>
     public Box Bounds
     {
         get

@@ -72,7 +72,8 @@ public class Camera : Component
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
     /// <summary>
-    /// Returns the camera that hides the image of this one at a screen position, because it draws later and clears the screen first. Null if there is none.
+    /// Returns the camera that hides the image of this camera at a screen position, or null if there is none. A camera hides the image if it draws later, and
+    /// clears the screen before it draws.
     /// </summary>
     public Camera? CoveringCameraAt(Vector2 position)
     {

@@ -32,7 +32,10 @@ public sealed class CullingGroup : IDisposable
         }
     }
 
-    /// <summary>Raised when a sphere enters another band, with the index of the sphere and the new band. The first check reports every sphere.</summary>
+    /// <summary>
+    /// Raised when the distance of a sphere changes to another band, which is a range of distances. Passes the index of the sphere and the index of the new
+    /// band. The first check reports every sphere.
+    /// </summary>
     public event Action<int, int>? BandChanged;
 
     public void SetSpheres(BoundingSphere[] all, int count)
@@ -56,7 +59,10 @@ public sealed class CullingGroup : IDisposable
         return band;
     }
 
-    /// <summary>Writes the indices of the spheres in a band to an array, beginning at index <paramref name="first"/>, and returns their number.</summary>
+    /// <summary>
+    /// Finds the spheres whose distance is in a band, which is a range of distances. Writes their indices to an array, beginning at index
+    /// <paramref name="first"/>, and returns their number.
+    /// </summary>
     public int Indices(int band, int[] result, int first = 0)
     {
         if (!Enabled) return 0;

@@ -13,13 +13,15 @@ public sealed class KeepInSight : Component
     [Authored] public Vector3 Center { get; set; }
     /// <summary>Radius of the hole that is cut into objects in front of the target, in metres.</summary>
     [Authored] public float Radius { get; set; } = 1;
-    /// <summary>Layers whose objects may be cut away. They should not include the ground.</summary>
+    /// <summary>Layers whose objects may become transparent where they hide the target. They should not include the ground.</summary>
     [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
 
     /// <summary>Determines what is currently cut away in front of the target. Null without a target.</summary>
     public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Layers) : null;
 
-    /// <summary>Returns whether the object that was hit by a ray from the camera is cut away at the hit point.</summary>
+    /// <summary>
+    /// Objects become transparent where they hide the target. Returns whether this is the case at the point where a ray from the camera has hit an object.
+    /// </summary>
     public bool IsCutAwayAt(Hit hit)
     {
         if (Cutout is not { } cutout) return false;

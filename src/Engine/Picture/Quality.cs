@@ -33,7 +33,7 @@ public static class Quality
         return -1;
     }
 
-    /// <summary>Sets the level from the next frame on. Later calls of <see cref="Suggest"/> don't change it.</summary>
+    /// <summary>Sets the quality level of the graphics from the next frame on. Later calls of <see cref="Suggest"/> don't change it.</summary>
     public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
 
     /// <summary>Sets the level that suits the machine, unless <see cref="Set"/> was called before.</summary>

@@ -23,7 +23,7 @@ public sealed class Shader : Asset
 
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Returns the index of a property, at which materials store its value. Returns -1 if the shader does not have the property.</summary>
+    /// <summary>Returns the index at which materials store the value of a property, or -1 if the shader does not have the property.</summary>
     internal int IndexOf(int propertyId)
     {
         for (int i = 0; i < Properties.Length; i++)

@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>The visibility of an object that may be between the camera and its target.</summary>
 /// <param name="Opacity">Between 0 and 1. Below 1 if the whole object has to fade out, so that the player can see what is behind it.</param>
-/// <param name="HasHole">Whether the object also has a hole around the line of sight.</param>
+/// <param name="HasHole">Whether the object has a transparent hole around the line from the camera to the target.</param>
 public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 {
     public static readonly OccluderVisibility Full = new(1, false);
@@ -15,7 +15,7 @@ public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 /// </summary>
 public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3 Center, float Radius, LayerMask Through)
 {
-    private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole, because it would break them apart
+    private const float MinHoleWidth = 0.7f;                // metres; narrower objects get no hole for the line of sight, because it would break them apart
     private const float MinTargetDistance = 0.5f;           // metres; an object this close to the target is beside it, and does not hide it
     // A collider counts as a stem if it is narrower than MaxStemWidth, in metres, and its height divided by its width is above MinStemSlenderness.
     private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
@@ -42,7 +42,10 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
 
     // ---- Objects with a hole ----
 
-    /// <summary>Returns whether the line of sight hits a box, after the box has been extended on all sides by the radius of the hole.</summary>
+    /// <summary>
+    /// Returns whether the line of sight hits a box. Before this check, the box is extended on all sides by the radius of the hole that objects get around this
+    /// line.
+    /// </summary>
     /// <param name="verticalMargin">How far the box is extended upwards and downwards.</param>
     private bool IntersectsSightline(in Box bounds, float verticalMargin)
     {
@@ -55,7 +58,10 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
         return from < to && to > 0 && from < distance - MinTargetDistance;
     }
 
-    /// <summary>Returns whether the hole is more than half transparent at a position. The shader "toy.fs" draws the same hole.</summary>
+    /// <summary>
+    /// Objects that hide the target get a soft hole. Returns whether this hole is more than half transparent at a position. The shader "toy.fs" draws the same
+    /// hole.
+    /// </summary>
     private bool IsInHole(Vector3 position)
     {
         Vector3 sightline = Center - Eye, ray = position - Eye;

@@ -11,7 +11,7 @@ public sealed class Sprite : Asset
     [Authored] public Vector4 Border { get; set; }
     /// <summary>
     /// How far the sprite extends beyond the left, lower, right and upper edge of the rectangle in which it is displayed, in pixels. Used for shadows, for
-    /// example. The border includes this margin.
+    /// example. The widths in <see cref="Border"/> include this margin.
     /// </summary>
     [Authored] public Vector4 Margin { get; set; }
     /// <summary>True if the edges and the centre are tiled instead of stretched.</summary>

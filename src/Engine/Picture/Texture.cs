@@ -88,7 +88,7 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (opaquePixels is not null) return opaquePixels[index];
-        return reload is not null || ReadOnlyPixels[index].A > 127;     // an image file without a list of opaque pixels has no transparent ones
+        return reload is not null || ReadOnlyPixels[index].A > 127;     // for an image file, opaquePixels is only null if all pixels are opaque
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];

@@ -11,7 +11,7 @@ public sealed class Sequence : Tween
     private double position;                                // seconds into the current loop
     private int loop;
     private int resets;                                     // number of rewinds; an update stops if one of its callbacks has rewound the sequence
-    private bool isLoopStartDue = true;                     // true if the parts at the very beginning of the loop have not been played yet
+    private bool isLoopStartDue = true;                     // true if the tweens and callbacks at the very start of the loop have not been played yet
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 

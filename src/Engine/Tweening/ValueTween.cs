@@ -24,7 +24,8 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 /// </summary>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
 /// <param name="addChange">
-/// Receives the progress that was applied last, and the new progress, both from 0 to 1. Applies the part of the whole change that is between them.
+/// Adds a part of the whole change to the property. Its arguments say where this part begins and ends: the progress that was applied last, and the new
+/// progress, both from 0 to 1.
 /// </param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
@@ -82,7 +83,8 @@ internal sealed class VisualOffsetTween : Tween
 
     /// <summary>
     /// Returns the turning points of a punch, which swings back and forth. The swings get smaller towards the end. The first one is in the direction of
-    /// <paramref name="amount"/>, the next one in the opposite direction, and so on. The elasticity (0 to 1) scales the swings in the opposite direction.
+    /// <paramref name="amount"/>, the next one in the opposite direction, and so on. The elasticity (0 to 1) makes only the swings in the opposite direction
+    /// smaller.
     /// </summary>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {

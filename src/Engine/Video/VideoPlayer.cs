@@ -116,7 +116,7 @@ public sealed class VideoPlayer : Component
 
     [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }
 
-    /// <summary>If this is 0, the video is silent. All other values have the same effect.</summary>
+    /// <summary>If this is 0, the video is silent. With any other value, its sound is played: the exact number makes no difference.</summary>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
     /// <summary>

@@ -73,8 +73,8 @@ internal sealed class VideoPresenter(VideoPlayer player)
     }
 
     /// <summary>
-    /// Returns a layer for the video, which this camera has to draw. If possible, this is the layer of the camera's own object. Other cameras often don't draw
-    /// that layer, so they don't show the video.
+    /// Returns a layer for the video. The camera has to draw this layer. If possible, this is the layer of the camera's own object. Other cameras often don't
+    /// draw that layer, so they don't show the video.
     /// </summary>
     private static int LayerFor(Camera camera)
     {

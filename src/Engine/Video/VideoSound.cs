@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The sound of a video: one of its tracks, which is played through an audio source or directly.</summary>
+/// <summary>The sound of a video: one of its tracks, which is played either through an audio source or without one.</summary>
 internal sealed class VideoSound
 {
     private readonly Voice direct = new();
@@ -12,7 +12,9 @@ internal sealed class VideoSound
     public AudioSource? Target { get; set; }
     public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
 
-    /// <summary>Also true while the audio source is paused, so that the picture waits for the sound.</summary>
+    /// <summary>
+    /// Also true while the audio source is paused. The video follows the time of a sound that is playing, so the picture then waits for the sound.
+    /// </summary>
     public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
     /// <summary>How far the sound has been played, in seconds from the start of the video.</summary>
     public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;

@@ -145,7 +145,7 @@ internal sealed class AnimatorState
     public int Index { get; }
     public string Name { get; }
     public string Group { get; }
-    /// <summary>Group and name, as written in the controller's file.</summary>
+    /// <summary>The name of the state as written in the controller's file: with its group in front, if it has one.</summary>
     public string PathInLayer { get; }
     public string Path { get; }
     public int NameHash { get; }

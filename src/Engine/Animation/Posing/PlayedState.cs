@@ -23,7 +23,7 @@ internal sealed class PlayedState(Animator animator)
     public bool IsEntered { get; set; }
     /// <summary>True if the state was entered in this evaluation.</summary>
     public bool IsNew { get; set; }
-    /// <summary>True for a state that code has just started at a certain time. The next evaluation then shows exactly this time.</summary>
+    /// <summary>True if code has just started the state at a certain position in its clip. The next evaluation then shows exactly this position.</summary>
     public bool IsHeld { get; set; }
 
     public StateInfo Info
@@ -168,8 +168,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // A character that runs on the spot, for example on a wheel or for a rendered image, uses the clip's own speed. The limits prevent absurdly fast or
-        // slow steps after a sudden push.
+        // If a character runs on the spot, the clip is played at its own speed. Examples are a character on a wheel, or one of which an image is rendered. The
+        // limits prevent absurdly fast or slow steps after a sudden push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);

@@ -162,7 +162,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// Returns the offset that moves the content back to its end if a movement by <paramref name="step"/> takes it too far. Returns zero if it does not.
+    /// If a movement by <paramref name="step"/> takes the content too far, there is a gap between the end of the content and the edge of the view. Returns the
+    /// offset that closes this gap, or zero if there is none.
     /// </summary>
     private Vector2 Overshoot(Vector2 step)
     {

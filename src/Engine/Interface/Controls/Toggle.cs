@@ -40,7 +40,9 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
         if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    /// <summary>Shows or hides the mark. It fades, unless the change is instant.</summary>
+    /// <summary>
+    /// Shows the mark of the toggle, such as a tick, while the toggle is on, and hides it while it is off. The mark fades, unless the change is instant.
+    /// </summary>
     protected virtual void ShowValue(bool instant)
     {
         if (!IsMissing(Mark)) Mark.CrossFade(Color.White.WithAlpha(value ? 1 : 0), instant ? 0 : MarkFadeDuration);
@@ -87,8 +89,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. It stays on when other toggles join the group: these are switched off. For example, code may switch on a toggle
-    /// before the group is complete, while a content file says that another toggle is on.
+    /// The toggle that was switched on last. It stays on when other toggles join the group. If one of these is on as well, it is switched off. This happens,
+    /// for example, if code switches on a toggle before the group is complete, while a content file says that another toggle is on.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

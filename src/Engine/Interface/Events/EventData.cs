@@ -46,14 +46,16 @@ public record struct RayResult(
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // The label of a button doesn't cover the button. A child only covers its parent if it is part of another control.
+        // A child does not block touches of its parent, so a button can be pressed through its label. Only a child that is part of another control covers its
+        // parent.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
         var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
         if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(otherRenderer, viewer);
-        // An invisible touch area that is attached to the camera is behind all UI elements, whatever its distance is.
+        // An object without a renderer is an invisible touch area. If it is attached to the camera, it counts as being behind all UI elements, even if it is
+        // closer.
         return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
     }
 }

@@ -65,7 +65,7 @@ public static class Layout
         marked.Add(root);
     }
 
-    /// <summary>Marks a rectangle after it was resized. Does nothing if the layout update that is running now has resized it.</summary>
+    /// <summary>Requests a layout update for a rectangle that was resized. Does nothing if the layout update that is running now has resized it.</summary>
     internal static void MarkResized(LayoutRect rect)
     {
         if (rebuilding is null || !rect.IsChildOf(rebuilding)) Mark(rect);

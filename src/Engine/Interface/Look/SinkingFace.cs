@@ -16,7 +16,8 @@ public class SinkingFace : Component
 
     [Authored] public virtual LayoutRect? Face { get; set; }
     /// <summary>
-    /// The image around the <see cref="Face"/>. It stays in place while a pressed control sinks. If null, the image on the same object is used.
+    /// The image around the <see cref="Face"/> of a control, such as a button. When the control is pressed, its face sinks, but this image stays in place. If
+    /// null, the image on the same object is used.
     /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";

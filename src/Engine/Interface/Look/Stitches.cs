@@ -6,7 +6,7 @@ public class Stitches : Graphic
     private const float StitchDistance = 17;                // distance between two stitches, before it is adjusted to the length of the edge
 
     [Authored] public virtual Sprite? Dash { get; set => Change(ref field, value); }
-    /// <summary>Distance of the stitches from the edge of the rectangle.</summary>
+    /// <summary>Distance between the edge of the rectangle and the dashed line that is drawn inside it and looks like a seam.</summary>
     [Authored] public virtual float Inset { get; set => Change(ref field, value); } = 8;
     /// <summary>Radius of the corners. A large value makes the outline round.</summary>
     [Authored] public virtual float Radius { get; set => Change(ref field, value); } = 20;
@@ -52,7 +52,7 @@ public class Stitches : Graphic
         {
             var side = straight;
             Vector2 forwards = Vector2.UnitX, outwards = Vector2.UnitY;
-            distance += side.X + arc / 2 + side.Y;                          // begins a quarter of the outline after the middle of the upper left corner
+            distance += side.X + arc / 2 + side.Y;                          // distance 0 is a quarter of the outline after the middle of the upper left corner
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
                 float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;

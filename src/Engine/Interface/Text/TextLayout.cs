@@ -11,7 +11,7 @@ public sealed class TextLayout
     private TextSettings settings;
     private Vector2 corner;                                 // upper left corner of the text, relative to the pivot
 
-    /// <summary>The index of the first character of each line. Tags are counted, too.</summary>
+    /// <summary>For each line, the index of its first character in the text. The characters of formatting tags are counted, too.</summary>
     public IReadOnlyList<int> LineStarts => lineStarts;
     public Vector2 Size { get; private set; }
     /// <summary>The font size. With <c>BestFit</c>, this is the largest size that fits.</summary>

@@ -49,13 +49,14 @@ public record struct TextSettings()
     public float ScaleFactor = 1;
     public FontStyle Style;
     public Alignment Alignment;
-    /// <summary>Aligns the visible part of the characters, without the margins that each character has.</summary>
+    /// <summary>Aligns the text by the visible shapes of its letters, and ignores the empty margin that each letter has in the font.</summary>
     public bool AlignByGeometry;
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;
     /// <summary>
-    /// If true, the text is aligned in a rectangle that is just as large as the text. If false, the rectangle has the size <see cref="Extents"/>.
+    /// If true, the lines are aligned in a rectangle that is only as large as the text, so shorter lines are aligned with the widest one. If false, the
+    /// rectangle has the size <see cref="Extents"/>.
     /// </summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;

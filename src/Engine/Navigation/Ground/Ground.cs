@@ -34,8 +34,8 @@ internal sealed class Ground
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
     /// <summary>
-    /// A side of a polygon, which begins at the point <paramref name="Corner"/>. <paramref name="Across"/> is the index of the neighbouring polygon, and
-    /// <paramref name="Twin"/> the index that this side has in the neighbouring polygon. Both are -1 at the edge of the ground.
+    /// A side of a polygon. It begins at the point <paramref name="Corner"/>. <paramref name="Across"/> is the index of the polygon on the other side. That
+    /// polygon has the same side, with the index <paramref name="Twin"/>. Both indices are -1 at the edge of the ground.
     /// </summary>
     public readonly record struct Side(int Corner, int Across, int Twin);
 

@@ -18,7 +18,8 @@ internal static class GroundBuilder
     private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
     private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
 
-    // Results of overlay operations are rounded to this grid. Otherwise, the borders of areas might not end exactly on the outlines of the ground.
+    // When shapes are cut out of each other or merged, the corners of the result are rounded to this grid. Otherwise, the borders of areas might not end
+    // exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
     // Outlines keep pointed corners when they are grown, since rounded ones have more points, which make path searches slower. Corners that would extend much

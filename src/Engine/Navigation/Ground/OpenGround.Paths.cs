@@ -5,14 +5,14 @@ namespace Engine;
 internal sealed partial class OpenGround
 {
     private const float MinSegmentLength = 3e-4f;           // metres; shorter segments of a path are left out
-    private const double StepInside = 0.01;                 // metres by which SearchWithRetry moves the start
+    private const double StepInside = 0.01;                 // metres by which SearchWithRetry moves the start of a path farther into its piece of ground
     private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A step of the path search. It stands for all paths that have turned last at the same corner, and lead straight from there through the same part of a
-    /// portal to the next piece of ground. One node is enough for them, because they only differ after their next turn. The first node from which the goal is
-    /// visible gives the shortest path.
+    /// A step of the path search: a part of a portal, through which paths enter the next piece of ground. The node represents all paths that lead straight to
+    /// this part from the same corner, where they have turned last. One node is enough for them, because they only differ after their next turn. The first node
+    /// from which the goal is visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
@@ -20,12 +20,12 @@ internal sealed partial class OpenGround
         public bool TurnsRight;
         public PortalEnd Left, Right;
         public double PathLength;                           // length from the start to the last corner
-        public int From, Into, Portal, Previous;            // indices; the path leaves the piece of ground From and enters the piece Into, Previous is a node
+        public int From, Into, Portal, Previous;            // indices: the pieces of ground before and behind the portal, the portal, and the previous node
     }
 
     /// <summary>
-    /// What a search has found out about one portal. Search is the number of this search. Every point of the portal can be reached by a path that is not longer
-    /// than MaxLength. LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.
+    /// What the search with the number <paramref name="Search"/> has found out about one portal. Every point of the portal can be reached by a path that is not
+    /// longer than <paramref name="MaxLength"/>. The other values describe the last path that was found through the portal.
     /// </summary>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
@@ -72,8 +72,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Searches for a path. A start close to a corner of its piece of ground may be too close to the portals that end at this corner, so that the search misses
-    /// them. So if no path is found, the search is repeated from a point farther inside the piece.
+    /// Searches for a path through the portals that connect the pieces of ground. If the path starts very close to a corner of a piece, the search may miss the
+    /// portals that end at this corner. So if no path is found, the search is repeated from a point farther inside the piece.
     /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
@@ -125,19 +125,20 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Continues a path through all portals of the piece of ground that it has entered. The path leads straight to portals that are visible from its last
-    /// corner. To reach the others, it has to turn once more.
+    /// Continues a path that has entered a piece of ground, through all portals to the next pieces. The path leads straight to each portal that is visible from
+    /// its last corner. To reach a portal that is not visible, the path has to turn once more.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. If it turns right at this corner,
-        // it does not continue to the left of the direction in which it has arrived. If it turns left, it does not continue to the right of that direction.
+        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. If the path turns right at this
+        // corner, the direction in which it has arrived is the limit on the left. If it turns left, this direction is the limit on the right.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            // The path starts where several portals meet, and this piece of ground was already entered through another one.
+            // The path starts at a point where several portals meet. If the search has already entered this piece of ground through another portal, it need not
+            // do so again.
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
@@ -221,7 +222,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skip the node if an earlier path through this portal is shorter than the path of this node, whatever point of the portal they lead to.
+        // Skip the node if earlier paths lead to every point of this portal, and are shorter than any path of this node.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;

@@ -10,8 +10,8 @@ namespace Engine;
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// Each corner stores the number of the side that begins there, in <see cref="Corner.Line"/>. From this number on, the side is a cut along an obstacle.
-    /// Lower numbers are sides of the original polygon.
+    /// The lowest number of a side that is a cut along an obstacle. Lower numbers stand for sides of the original polygon. Each corner stores the number of the
+    /// side that begins there, in <see cref="Corner.Line"/>.
     /// </summary>
     public const int FirstCut = 32;
 
@@ -192,8 +192,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     // ---- Portals ----
 
     /// <summary>
-    /// Adds portals where a side of one piece touches a side of the other. Pieces of the same polygon touch along cuts. Pieces of neighbouring polygons touch
-    /// along the side that these polygons share: <paramref name="line"/> and <paramref name="otherLine"/> are the numbers of this side in the two polygons.
+    /// Adds portals where two pieces of ground touch. Two pieces of the same polygon touch along a cut. Two pieces of neighbouring polygons touch along the
+    /// side that these polygons share. In this case, <paramref name="line"/> is the number of this side in the first polygon, and <paramref name="otherLine"/>
+    /// its number in the second one.
     /// </summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
@@ -282,7 +283,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// Finds the piece nearest to a point by checking all of them. Only necessary for points under obstacles and goals that cannot be reached.
+    /// Finds the piece of ground nearest to a point by checking all pieces. Only necessary if the point is under an obstacle, or is a goal that cannot be
+    /// reached.
     /// </summary>
     /// <param name="island">Searches only this group of connected pieces of ground. -1 for all pieces.</param>
     private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)

@@ -170,7 +170,9 @@ internal sealed class Body
     /// Lets the solver repeat a movement that code has made. During the step, the body moves from its old position to the new one at a suitable velocity. If it
     /// were placed at the new position immediately, it would not push the objects in its way.
     /// </summary>
-    /// <param name="seconds">Duration of the whole movement, which lasts until the last step of this frame.</param>
+    /// <param name="seconds">
+    /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of the last one.
+    /// </param>
     public void BeginMove(float seconds, bool canPush)
     {
         if (IsDynamic) return;
@@ -198,7 +200,7 @@ internal sealed class Body
     /// <summary>Called after each step, to store the position from which the next movement begins.</summary>
     public void EndStep() => lastPosition = Solver.Position;
 
-    /// <summary>Called after the last step of a frame. Stops the body, which only moves again when code moves the object.</summary>
+    /// <summary>Called after the last physics step of a frame. Stops the body until code moves its object again.</summary>
     public void Stop()
     {
         Velocity = Vector3.Zero;

@@ -56,8 +56,8 @@ internal static class Simulation
     }
 
     /// <param name="isStep">
-    /// True directly before a step. Bodies that only code can move then stay at their old positions in the solver, because the step itself moves them to their
-    /// new positions.
+    /// True directly before a physics step. Bodies that are only moved by code are then not placed at their new positions, because the step itself moves them
+    /// there.
     /// </param>
     public static void Sync(bool isStep = false)
     {
@@ -188,8 +188,8 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Surfaces register their contacts themselves, so this method returns false for them. A body that is asleep on a static surface needs no new
-            // contacts, because the solver keeps the old ones.
+            // Surfaces register their contacts themselves, so this method returns false for them. If the other body is asleep on a static surface, nothing has
+            // to be registered, because the solver keeps the old contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }

@@ -11,10 +11,10 @@ namespace Engine;
 /// </summary>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    // If the dot product of a contact's direction and the triangle's normal is below MaxFlatDot, the body is on the face of the triangle, and not beside its
-    // edge. Tolerance is the distance in metres by which bodies may sink into the ground or float above it.
+    // A body touches the face of a triangle, and not only its edge, if the dot product of the contact's direction and the triangle's normal is below
+    // MaxFlatDot. Tolerance is the distance in metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
-    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle has come from below, and passes through
+    private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle is let through, because it has come from below
 
     private static readonly List<int> found = [];
 
@@ -64,7 +64,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // A faster way for spheres. Characters are surrounded by large spheres, which are checked in each step and are often close to many triangles.
+            // The gap to a sphere can be measured faster. This matters, because characters are surrounded by large spheres, which are checked in each step and
+            // are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -99,7 +100,7 @@ internal sealed class Surface : RigidBodyShape, IShape
 
     // ---- Contacts ----
 
-    /// <summary>Registers the contacts of a convex shape with the ground.</summary>
+    /// <summary>Tells the solver where a convex shape touches this surface.</summary>
     public void RegisterContacts(ConvexShape convexShape)
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
@@ -126,8 +127,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point, unless this point is below the surface, but not directly below this triangle: the triangle may belong
-                // to a single paving stone. A ball is always supported at its lowest point, because it would otherwise roll aside when it lands.
+                // Support the object at its lowest point. The exception is a point that is lower than this triangle, but beside it: the triangle may belong to
+                // a single paving stone. A ball is always supported at its lowest point, because it would otherwise roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

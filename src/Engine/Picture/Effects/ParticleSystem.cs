@@ -104,7 +104,7 @@ public sealed class ParticleSystem : Renderer
 
     /// <summary>
     /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, for example after an earlier tap, it starts again, and
-    /// its existing particles stay. But if this method is called in every frame, only the first of these calls starts the effect.
+    /// its existing particles stay. Calls in consecutive frames count as one call, so they don't start the effect again and again.
     /// </summary>
     public void Play(bool withChildren = true)
     {

@@ -18,7 +18,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     private readonly short[]?[] buffers = new short[MaxChunks][];
     private ISoundReader? reader;
     private int readerPosition, nextStart;                  // position of the reader, and start of the next chunk, both in frames
-    private int decodedCount, passedCount;                  // number of chunks that have been decoded, and of those that are no longer needed
+    private int decodedCount, passedCount;                  // how many chunks have been decoded, and how many of these are no longer needed
     private int requests;
 
     public AudioStream(Recording recording, int start)

@@ -16,7 +16,7 @@ internal sealed class Mixer
     private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
     private readonly List<Voice> voices = new(256);
     private readonly float[] voiceBuffer = new float[2 * BlockFrames], mix = new float[2 * BlockFrames];
-    private int pulledSamples = 2 * BlockFrames;            // how much of the current block has been pulled
+    private int pulledSamples = 2 * BlockFrames;            // how many samples of the current block have already been returned by Pull
     private int isPulling;
     private float volume = 1;
     private long now;
@@ -35,8 +35,8 @@ internal sealed class Mixer
 
     public void Pull(Span<float> samples)
     {
-        // When an audio device stops working, the frame loop pulls the samples instead. If the device then works again, both may pull at the same time. The
-        // second call receives silence.
+        // The audio device calls this method. If the device stops working, the frame loop calls it instead. If the device then works again, both may call it at
+        // the same time. The second call receives silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();

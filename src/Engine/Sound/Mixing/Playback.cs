@@ -17,7 +17,7 @@ internal sealed class Playback
     private long missedSamples;
     private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
-    /// <summary>The next playback of the same voice. Only used by the mixer.</summary>
+    /// <summary>The next item in the linked list of all playbacks of a voice. Only used by the mixer.</summary>
     internal Playback? Next;
 
     /// <summary>Creates the playback of a clip. If the clip is still being decoded, the playback begins a moment later.</summary>
@@ -62,7 +62,7 @@ internal sealed class Playback
 
     /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
     /// <param name="now">The time of the audio clock at the start of the block, in samples.</param>
-    /// <param name="isVoiceHeld">True if the whole voice is paused. Has the same effect as <see cref="IsHeld"/>.</param>
+    /// <param name="isVoiceHeld">True if all sounds of the voice are paused. For this sound, it has the same effect as <see cref="IsHeld"/>.</param>
     public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
         int frames = block.Length / 2;
