@@ -13,7 +13,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     [Authored] private ICloudKey[] _iCloudKeys = [];
 
     public IReadOnlyList<TableKey> Keys => _tableKeys;
-    /// <summary>Keys that are not synchronized by the account service, but by the operating system's own cloud on another platform.</summary>
+    /// <summary>Keys that are synchronized by iCloud on another platform, and not by the account service.</summary>
     public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
 
     public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);

@@ -37,8 +37,8 @@ public sealed partial class CloudSaving
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
                     // It is unknown whether the service has this value: the key is new, or an earlier version of the app has downloaded the value without
-                    // recording this. Repeat the initial download. It saves the value of the service, which may be newer. If the service has none, it uploads
-                    // the local value.
+                    // saving that it did. Therefore, repeat the initial download. If the service has a value, which may be newer, it replaces the local one.
+                    // Otherwise, the local value is uploaded.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
@@ -156,7 +156,7 @@ public sealed partial class CloudSaving
         return declared;
     }
 
-    /// <summary>The wildcard keys that have been found so far, by table. Saved as "table*key~key|table*key".</summary>
+    /// <summary>Returns the keys that have matched a pattern such as "Stage*" so far, by table. They are saved as "table*key~key|table*key".</summary>
     private static OrderedDictionary<string, List<string>> ReadWildcardRecord()
     {
         var record = new OrderedDictionary<string, List<string>>();

@@ -277,7 +277,9 @@ public sealed partial class CloudSaving : ICloudSaving
 
     // ---- Errors ----
 
-    /// <summary>Called after a server error (5xx). Makes sure that the next download keeps the data on this device, which is then uploaded.</summary>
+    /// <summary>
+    /// Called after a server error (5xx). Makes sure that the next download does not replace the data on this device. This data is uploaded instead.
+    /// </summary>
     private void KeepLocalDataAfterError(CloudRequestError error, string operation)
     {
         KeepLocalData();

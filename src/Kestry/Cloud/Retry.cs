@@ -12,7 +12,7 @@ internal sealed class Retry
     private Timer? _timer;
 
     public bool IsScheduled => _timer is not null;
-    /// <summary>Delay of the last retry, in seconds.</summary>
+    /// <summary>Delay of the most recent retry, in seconds. 0 if there was none.</summary>
     public float Delay { get; private set; }
 
     /// <summary>False if there are no more retries.</summary>

@@ -7,7 +7,7 @@ namespace Kestry.Saving.Cloud;
 public enum KeyValueType { Int = 0, Float = 1, String = 2 }
 
 /// <summary>
-/// A key of the save data that is synchronized with the cloud, and its last known value. Its properties are the JSON format of the account service.
+/// A key of the save data that is synchronized with the cloud, and its last known value. The account service uses the same property names in its JSON.
 /// </summary>
 [Known]
 public sealed class KeyValue
@@ -23,7 +23,7 @@ public sealed class KeyValue
     [Authored] public bool ForceSend { get; set; }
     /// <summary>If this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>False for values from the save data. This app only sends this property to the account service, and never reads it.</summary>
+    /// <summary>Only used by the account service. This app sends false with each value from the save data, and never reads this property.</summary>
     public bool Undeclared { get; set; } = true;
     /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }
@@ -47,14 +47,14 @@ public sealed class KeyValue
             // Earlier versions saved numbers with the decimal separator of the device's language, such as "1,5".
             Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
             String => text,
-            _ => null                                       // the type is misspelt, so other devices could not read the value
+            _ => null                                       // the name of the type is unknown, probably misspelt, so other devices could not read the value
         };
     }
 
     public override string ToString() => $"{KeyName} ({Type}{(IsEncrypted ? ", encrypted" : "")})";
 }
 
-/// <summary>Keys of one table of the account service: all keys to synchronize, or those in a single upload or download.</summary>
+/// <summary>A table of the account service, with some of its keys: all keys that are synchronized, or only those in a single upload or download.</summary>
 [Known]
 public sealed class TableKey
 {

@@ -4,7 +4,8 @@ namespace Kestry.Debugging.Dashboard;
 
 /// <summary>
 /// The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab that has been opened. While the
-/// dashboard is locked, it is transparent, and the game below receives touches. The panel is kept until the app quits, but its tabs only until it is closed.
+/// dashboard is locked, it is transparent, and the game below receives touches. Closing the dashboard deletes its tabs, but the panel is kept until the app
+/// quits.
 /// </summary>
 public sealed class Dashboard : Component
 {

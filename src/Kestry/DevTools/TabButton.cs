@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>The button of a tab that has been opened. It shows the tab, and has another button to remove it.</summary>
+/// <summary>Represents a tab that has been opened in the dashboard. Contains a button that shows the tab, and another one that closes it.</summary>
 public sealed class TabButton : Component
 {
     [Authored] private Button? _tabActivatorButton = null, _tabCloseButton = null;

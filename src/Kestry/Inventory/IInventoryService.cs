@@ -23,10 +23,10 @@ public interface IInventoryService
     IItemExchange? GetExchange(string id);
     IItemPack? GetPack(string id);
     IEnumerable<IItemPack> Packs { get; }
-    /// <summary>Adds all items of a pack to the collection, including those of packs in it.</summary>
+    /// <summary>Adds all items of a pack to the collection. If the pack contains other packs, their items are also added.</summary>
     void Redeem(ItemCollection collection, IItemPack pack);
     void Remove(ItemCollection collection);
-    /// <summary>Removes all items of a pack from the collection, including those of packs in it.</summary>
+    /// <summary>Removes all items of a pack from the collection. If the pack contains other packs, their items are also removed.</summary>
     void Revoke(ItemCollection collection, IItemPack pack);
 
     /// <summary>Loads a configuration with custom data for items, and adds the data to their definitions.</summary>

@@ -67,7 +67,7 @@ public sealed class InventoryService : IInventoryService
     {
         var exchange = _configuration.GetExchange(id);
         exchange?.IsOffered = CanGive(exchange);
-        // Callers may ask for exchanges that do not exist, so only warn if the name is probably misspelled.
+        // Callers may ask for an item exchange that does not exist, so only warn if its name is probably misspelled.
         if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static existing => existing.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
         return exchange;
     }

@@ -17,7 +17,9 @@ public interface IItemDefinition
     T? GetCustomData<T>() where T : class, ICustomItemData;
 }
 
-/// <summary>Defines items that have no class and are only listed in the configuration "ItemDefinitions". An app can have one catalogue.</summary>
+/// <summary>
+/// Defines items that have no C# class of their own, and are only listed in the configuration "ItemDefinitions". An app can have one catalogue.
+/// </summary>
 [Known]
 public interface IItemCatalogue
 {

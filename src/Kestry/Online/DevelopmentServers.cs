@@ -6,8 +6,8 @@ using Kestry.Networking;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Connects the game to local servers that replace those of the publisher during development ("tests/Servers"). They save their address and their
-/// public key in the user's data folder. The game only uses them for one session.
+/// Connects the game to local servers that replace those of the publisher during development ("tests/Servers"). The servers save their address and their public
+/// key in the user's data folder. The connection only lasts for one session of the game.
 /// </summary>
 public static class DevelopmentServers
 {
@@ -44,8 +44,8 @@ public static class DevelopmentServers
         Watch(address.Port);
     }
 
-    /// <summary>Connects to servers at any address.</summary>
-    /// <param name="publicKey">The key that verifies the signatures of these servers.</param>
+    /// <summary>Replaces the publisher's servers with development servers, which may also run on another machine.</summary>
+    /// <param name="publicKey">The key that verifies the signatures of the development servers.</param>
     public static void Connect(Uri address, string publicKey)
     {
         ArgumentNullException.ThrowIfNull(address);
@@ -61,7 +61,8 @@ public static class DevelopmentServers
         AreInUse = true;
     }
 
-    // While the servers are running, the game counts as online, even if the machine has no network. When they are closed, the game counts as offline.
+    // While the development servers are running, the game counts as online, even if the machine has no network. When these servers are closed, the game counts
+    // as offline.
     private static void Watch(int port)
     {
         s_areRunning = IsPortInUse(port);

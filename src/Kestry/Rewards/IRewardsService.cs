@@ -12,7 +12,7 @@ public interface IRewardsService
 
     /// <summary>True if there are earned rewards that were not claimed yet, even if none of them can be claimed at the moment.</summary>
     bool HasEarnedRewards { get; }
-    /// <summary>The items of each earned reward that was not claimed yet, by the ID of the reward.</summary>
+    /// <summary>The items of all earned rewards that were not claimed yet. The keys are the IDs of the rewards.</summary>
     IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems { get; }
 
     /// <summary>Claims all earned rewards, the oldest first.</summary>

@@ -26,7 +26,7 @@ public sealed class RewardsConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        if (document.IsEqualByValue(Configuration)) return;  // without changes, the current tables are kept, because other code may have added entries
+        if (document.IsEqualByValue(Configuration)) return;  // the document is unchanged: keep the tables, because other code may have added entries
         _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
     }
 

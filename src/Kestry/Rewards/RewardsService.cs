@@ -38,7 +38,9 @@ public sealed class RewardsService : IRewardsService
         _configuration.Updated += _ => SetMissingThresholds();
     }
 
-    /// <summary>Created on first use, because it slows down the startup, and new players have no earned rewards.</summary>
+    /// <summary>
+    /// Only created on first use, because creating a serializer slows down the startup. New players don't need it, since they have no earned rewards.
+    /// </summary>
     private JsonSerializer Serializer => field ??= new();
 
     public event Action<IReward>? RewardClaimed;
@@ -64,8 +66,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards: otherwise, a counter without
-    /// other rewards would earn nothing until this one has been claimed.
+    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards. Otherwise, a counter that only
+    /// has this reward would earn nothing until the reward has been claimed.
     /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -114,7 +116,7 @@ public sealed class RewardsService : IRewardsService
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // Sets the threshold of each counter that has none, because there was no reward for the counter when it was added.
+    // A counter has no threshold if there was no reward for it when it was added. Sets the missing thresholds if there are rewards now.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -132,7 +134,7 @@ public sealed class RewardsService : IRewardsService
         }
         if (counter.Value < reached)
         {
-            counter.Threshold = reached;                    // the configuration has changed, and the reward now requires more points
+            counter.Threshold = reached;                    // the configuration has changed: the reward now requires more points than the old threshold
             return;
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();

@@ -7,7 +7,10 @@ namespace Kestry.Saving;
 // Migrates the save file of earlier versions. Not used by this app yet. Caution: it replaces everything in the signed file.
 public sealed partial class SaveManager
 {
-    /// <summary>Returns the save file of an earlier version without reading it, or null if there is none.</summary>
+    /// <summary>
+    /// Finds the save file of an earlier version of the app. Returns an object for this file, which has not loaded any values yet. Returns null if there is no
+    /// such file.
+    /// </summary>
     public static EncryptedSaveFile? LoadEncryptedSaveFile()
     {
         foreach (var folder in (string?[])[AndroidFileStorage.GetInternalFilesPath(), AndroidFileStorage.GetExternalFilesPath()])

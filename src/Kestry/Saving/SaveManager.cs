@@ -183,7 +183,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
-        Save();                                             // writes values to disk that other objects have saved in OnDestroyed
+        Save();                                             // other objects may have changed values in OnDestroyed: write these to disk
         base.Clear();
         _secure = new();
     }

@@ -48,8 +48,9 @@ public static class SaveManagerTelemetry
         LogEvent(logType, eventType, new() { ["EXCEPTION"] = $"{exception.GetType().Name} {exception.HResult:X}" });
 
     /// <summary>
-    /// Reports a save file that was rejected because its signature is wrong. The event contains this signature and the keys, but not the values, which are
-    /// private. It only contains a short hash of the correct signature, because the full one could be used to make the changed file valid.
+    /// Reports a save file that was rejected because its signature is wrong. The event contains the wrong signature and the names of the saved values, but not
+    /// the values themselves, which are private. It only contains a short hash of the correct signature, because the full one could be used to make the changed
+    /// file valid.
     /// </summary>
     public static void LogException(string logType, Exceptions.InvalidSignatureException? error) =>
         LogEvent(logType, SavingTelemetryEventType.MismatchedHash, error is null ? null : new()

@@ -33,8 +33,8 @@ internal sealed class RoundTripCheck
     }
 
     /// <summary>
-    /// Throws if the object cannot be deserialized, but does not compare the result with the original. This is sufficient for types with their own formatter,
-    /// which can omit data on purpose.
+    /// Deserializes an object that was just serialized, and throws if this fails. Does not compare the two objects, because types with their own formatter can
+    /// omit data on purpose.
     /// </summary>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)

@@ -106,7 +106,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         {
             part ??= Create<T>();
             part.Updated -= InvokeUpdatedEvent;
-            part.Updated += InvokeUpdatedEvent;              // a change of the credits, for example, is also a change of the settings
+            part.Updated += InvokeUpdatedEvent;              // if a part such as the credits page changes, the settings have changed, too
             part.Load();
         }
     }

@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>The settings for parents. While they are open, only the camera of the GUI is enabled.</summary>
+/// <summary>The settings of the game, which are meant for the player's parents. While they are open, only the camera of the GUI is enabled.</summary>
 public sealed class SettingsView : KUIView
 {
     private const string GUICamera = "GUICamera";

@@ -67,7 +67,7 @@ public sealed class SettingsNotchDodger : Component
     protected override void OnWake() => Objects.Destroy(this);
 }
 
-/// <summary>Activates the row for advertisements whenever the view regains focus.</summary>
+/// <summary>Shows the row for advertisements in the settings whenever the view regains focus.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AdvertisementsSectionViewComponent : ViewComponent
 {

@@ -18,7 +18,7 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
     public bool DebugLogging { get; private set; }
     public bool TrackSessionEvents { get; private set; }
     public bool TelemetryEnabled { get; private set; }
-    /// <summary>If true, the private ID identifies the user to the analytics service.</summary>
+    /// <summary>If true, events are sent with the player's private ID, which identifies the player to the analytics service.</summary>
     public bool UseId { get; private set; } = true;
     /// <summary>Only these events are sent.</summary>
     public IReadOnlyList<string> TelemetryWhitelist { get; private set; } = [];

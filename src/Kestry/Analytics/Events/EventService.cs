@@ -27,7 +27,10 @@ namespace Kestry.Analytics.Events
 
 namespace Kestry.Analytics.Services
 {
-    /// <summary>Creates and logs events that have their own class. Until an event is logged, all callers get the same object and can add properties.</summary>
+    /// <summary>
+    /// Creates and logs events that have their own class. Until an event is logged, there is only one object of its class: all callers get this object, and can
+    /// add properties to it.
+    /// </summary>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();

@@ -7,8 +7,8 @@ namespace Kestry.AssetDelivery;
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
 /// <summary>
-/// Lists the asset packs in the order in which they are downloaded, and the asset groups whose bundles are all in one common pack. Both lists are read from
-/// optional files: without them, all content is part of the app.
+/// Lists the asset packs in the order in which they are downloaded. Also lists the asset groups whose bundles are in the common pack, which several groups
+/// share. Both lists are read from optional files: without them, all content is part of the app.
 /// </summary>
 public sealed class AssetDeliveryConfiguration
 {

@@ -3,7 +3,8 @@ using Kestry.Core;
 namespace Kestry.AssetDelivery;
 
 /// <summary>
-/// Loads bundles for the catalogue: from the common asset pack if it contains their asset group, otherwise from the path in the catalogue.
+/// Loads the asset bundles that the content catalogue lists. If the common asset pack contains the asset group of a bundle, the bundle is loaded from this
+/// pack. Otherwise, it is loaded from its path in the catalogue.
 /// </summary>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {

@@ -95,7 +95,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // UnloadNow() doesn't wait for copies that are still loading, as Unload() would
+        if (IsLoaded) UnloadNow();                          // Unload() would wait for copies that are still loading, but UnloadNow() doesn't
         Release();
         base.OnDisposed();
         DestroyAll();

@@ -40,7 +40,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public virtual string GetRemoteUri() => AssetLocator.GetRemoteUri(RelativePath);
     /// <summary>The path of the downloaded copy.</summary>
     public virtual string GetPersistentUri() => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
-    /// <summary>The path of a copy that was installed with the app.</summary>
+    /// <summary>The path of the requested file if it was installed with the app.</summary>
     public virtual string GetStreamingUri() => Files.StreamingAssets.RelativeToAbsolutePath(RelativePath);
 
     /// <summary>Creates a request whose type depends on the file's extension.</summary>

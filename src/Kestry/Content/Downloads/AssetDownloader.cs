@@ -97,7 +97,9 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         }
     }
 
-    /// <summary>Starts a queued request immediately. It needs no download slot, because the request that waits for it already has one.</summary>
+    /// <summary>
+    /// Starts a queued request immediately, without a download slot of its own. Another request is waiting for it, and already occupies a slot.
+    /// </summary>
     private void RunWithoutSlot(AssetDownloadRequest request)
     {
         if (!request.IsPending) return;

@@ -42,7 +42,7 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     /// <summary>Cookies in the form "name=value", which are sent with each request and grant access to the server.</summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;
 
-    // For the content tools: whether they show a button, and at which position on the screen.
+    // Settings of the content tools, not of the game: whether the button of these tools is shown, and at which position on the screen.
     public bool ShowButton => _showButton;
     public AssetDownloaderEditorAnchor ButtonAnchor => _buttonAnchor;
 }

@@ -93,7 +93,7 @@ public class InputContentElement : ContentElement, IContentElement<string>
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/InputField.prefab";
     public string PlaceholderText { get => LabelText; set => LabelText = value; }
 
-    /// <summary>Raised after each change, with the whole text.</summary>
+    /// <summary>Raised after each change of the text in the input field. The parameter is the whole text.</summary>
     public event Action<string>? UpdateStatus;
 
     protected override bool TryInitialize(SceneObject made, out Text? label)

@@ -30,7 +30,7 @@ public sealed class ExampleContentLayout : Component
     public LayoutRect? ContentParent => _contentParent;
 }
 
-/// <summary>Example of a tab without a template. It saves nothing.</summary>
+/// <summary>Example of a tab that has no template, and no data to save.</summary>
 public sealed class ExampleElementTab : IContent, IScrollableContent, IAutoLayoutContent
 {
     private readonly List<IContentElement> _elements = [];

@@ -39,7 +39,7 @@ public sealed class HomeTabLayout : Component
 {
     [Authored] private Toggle? _displayFPSToggle = null, _displayFPSBackgroundToggle = null;
     [Authored] private Button? _clearCloudStorageButton = null;
-    /// <summary>Covers everything else. Tapping it closes the popup.</summary>
+    /// <summary>Covers all other UI elements while the popup is open. Tapping this button closes the popup.</summary>
     [Authored] private Button? _popupButton = null;
     [Authored] private Text? _popupText = null;
 

@@ -48,7 +48,7 @@ public sealed class StatisticsTab : ContentTab
 public sealed class StatisticsTabLayout : Component
 {
     [Authored] private LayoutRect? _bottomViewContent = null;
-    /// <summary>Copied for each counter.</summary>
+    /// <summary>The template for the buttons that select performance counters. It is copied for each counter.</summary>
     [Authored] private Toggle? _recorderButton = null;
     [Authored] private Button? _enableStatisticsUIButton = null, _setDefaultProfilersButton = null;
     [Authored] private InputField? _setSamplingSize = null;
@@ -91,7 +91,8 @@ public sealed class StatisticsTabLayout : Component
 
     /// <summary>
     /// Calls <paramref name="selectCounters"/>, shows the selected counters in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is
-    /// on, also saves counters for the next launch. These are always the counters whose buttons are on in this tab, even if the overlay shows the default ones.
+    /// on, also saves which counters are shown from the next launch: those whose buttons are on in this tab. The overlay may show other counters now, because
+    /// <paramref name="selectCounters"/> can select the default ones.
     /// </summary>
     private void Apply(Action selectCounters)
     {

@@ -13,7 +13,9 @@ public interface IContent
     void LoadElements(LayoutRect targetParent);
     void UnloadElements();
     void Save();
-    /// <summary>Loads the saved state, and restarts the tab's work in the background.</summary>
+    /// <summary>
+    /// Loads the saved state of the tab. Some tabs also work while they are not shown, for example to collect log messages: this method restarts that work.
+    /// </summary>
     void Load();
 }
 

@@ -2,7 +2,10 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Base class of tabs that save the index of their button. They can be set to run from launch, before the dashboard is opened.</summary>
+/// <summary>
+/// Base class of dashboard tabs that save the position of their button among all tab buttons. A tab can also be set to start its background work when the app
+/// is launched, before the dashboard is opened.
+/// </summary>
 public abstract class SerializableTab : IContent
 {
     private int _tabIndex = -1;
@@ -28,7 +31,7 @@ public abstract class SerializableTab : IContent
         _savedValuesChanged = false;
     }
 
-    /// <summary>Loads the index of the tab's button. Does nothing if the index has changed and is not saved yet.</summary>
+    /// <summary>Loads the position of the tab's button among all tab buttons. Does nothing if the position has changed and is not saved yet.</summary>
     public virtual void Load()
     {
         if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);
@@ -47,7 +50,7 @@ public abstract class SerializableTab : IContent
     }
 }
 
-/// <summary>The names of the tabs that are set to run from launch.</summary>
+/// <summary>The names of the dashboard tabs that start their background work when the app is launched.</summary>
 internal static class PrewarmList
 {
     private const string Key = "TabsToPrewarm";

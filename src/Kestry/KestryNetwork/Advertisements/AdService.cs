@@ -168,7 +168,7 @@ public static class AdvertisementStatusHandler
     }
 }
 
-/// <summary>Timestamps and durations in whole seconds.</summary>
+/// <summary>Calculates timestamps and durations for ads, in whole seconds.</summary>
 public static class AdUtils
 {
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();

@@ -48,7 +48,7 @@ public abstract class AdWrapper
     protected AdHandler? CurrentAdHandler { get; set; }
     /// <summary>IDs for a third-party ad service, from a file that is packaged with the app. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>True if <see cref="Initialize"/> has already created the objects that only this type of service needs. This must only happen once.</summary>
+    /// <summary>True if <see cref="Initialize"/> has already created the additional objects of the derived class. They must only be created once.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Initialization ----
@@ -75,7 +75,7 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        // AdvertisementsReady is raised when all services have finished loading, even with an error. InitializeServices() checks whether this is the case.
+        // After an error, this service counts as loaded. If it was the last one to load, InitializeServices() raises AdvertisementsReady.
         Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();
         Configuration.Load();
     }
@@ -249,7 +249,8 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // If the saved time is in the future, the clock was wrong when the first ad was shown. The count is also reset in this case.
+        // Keep the daily count of ads until 24 hours after the first one. If the saved time of the first ad is in the future, the clock was wrong when it was
+        // shown, so reset the count.
         if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
@@ -271,7 +272,7 @@ public abstract class AdWrapper
         else Guard.Raise(callback, false);
     }
 
-    /// <summary>Shows an ad without checking the rules.</summary>
+    /// <summary>Shows an ad without checking the rules that limit when and how often ads are shown.</summary>
     public virtual void ShowAd(string location, float reward, Action<bool>? callback) => Show(Sorted(EntriesOf(location)), reward, callback);
 
     private void Show(List<AdConfig.AdEntry> entries, float reward, Action<bool>? callback)

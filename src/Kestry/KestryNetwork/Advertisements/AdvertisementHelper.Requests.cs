@@ -77,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the services in the order of the remote configuration. In CYCLE mode, each request starts with the next service in this order, but not with the
-    /// one that has shown the last ad.
+    /// Queues the ad services in the order of the remote configuration. In CYCLE mode, this order is rotated, so that the next service is tried first. If that
+    /// service has shown the last ad, it is moved to the end.
     /// </summary>
     private static void ListServicesToTry()
     {

@@ -102,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // services that have received their own configuration earlier could not be initialized until now
+        InitializeServices();                                // services that received their own configuration earlier had to wait for this one
     }
 
     /// <summary>
@@ -165,7 +165,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. It is therefore set to true after the call.
+        // Set RefreshRequested after calling RefreshCache(): the call destroys the service's old handler, and this sets RefreshRequested to false.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }

@@ -40,7 +40,7 @@ public static class KestryNetworkDistributionUtility
     /// <summary>Whether the app may be promoted in the player's country.</summary>
     public static bool IsAppAvailable(string appCode) => s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
 
-    /// <param name="callback">Called when the server has responded, even with an error. Only the first call of this method has an effect.</param>
+    /// <param name="callback">Called when the server has responded, even with an error. Ignored if LoadConfiguration() was already called before.</param>
     public static void LoadConfiguration(Action<DynamicConfiguration> callback)
     {
         if (s_configuration is not null) return;

@@ -59,7 +59,7 @@ public sealed class KestryNetworkUser
 
     public void SaveTelemetry() => JsonStorage.Save(Key, UserTelemetry);
 
-    /// <summary>Counts this launch, and updates the dates of the installation.</summary>
+    /// <summary>Counts this launch. If it is the first one after an installation, also saves today's date as the date of the installation.</summary>
     public void InitializeUserTelemetry(string projectID)
     {
         UserTelemetry.ProjectID = projectID;

@@ -26,7 +26,7 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
     public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
 
-    // How often the tray has started open, and how often it was available, in the current session.
+    // In the current session: how often the tray was opened automatically at the start, and how often it was available.
     public int CurrentCountTrayStartedOpen { get; set; }
     public int CurrentCountTrayWasAvailable { get; set; }
 

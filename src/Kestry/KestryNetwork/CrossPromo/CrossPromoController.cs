@@ -30,7 +30,7 @@ public sealed class CrossPromoController : Component
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // icons by app code, including hidden ones
+    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // the key is the code of the app; includes hidden icons
     private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // icons that are in the tray now, in their order
     private readonly PromotionTextures _textures = new();
     private readonly List<string> _tappedApps = [];
@@ -45,7 +45,10 @@ public sealed class CrossPromoController : Component
 
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
-    /// <summary>Settings of the current location. Reading the configuration again replaces this object, but keeps its counts.</summary>
+    /// <summary>
+    /// Settings of the tray at the current location. When the configuration is read again, a new object replaces this one, but keeps counting how often the
+    /// tray was available and opened in this session.
+    /// </summary>
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;

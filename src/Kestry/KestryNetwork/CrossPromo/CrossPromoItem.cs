@@ -37,7 +37,9 @@ public sealed class CrossPromoItem : Component
 
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
-    /// <summary>The list entry that contains this icon. Null if the tray is not in world space.</summary>
+    /// <summary>
+    /// The entry of the tray's list that contains this icon. Null if the tray is not in world space, because only trays in world space have such a list.
+    /// </summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
 
     protected override void OnWake()

@@ -2,7 +2,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The list of app icons in a tray that is in world space. It has the order of the remote configuration, and only contains apps from there.</summary>
+/// <summary>The list of app icons in a tray that is in world space. The list only contains apps from the remote configuration, in the same order.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoScrollData : ScrollData
 {

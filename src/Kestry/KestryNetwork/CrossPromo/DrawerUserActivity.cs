@@ -22,7 +22,9 @@ public static class DrawerUserActivity
     public static string ListOfInstalledApps() => KestryNetwork.UserActivity.ListOfInstalledApps();
     public static string[] ListOfAppsOwned(string text) => text.Split(',', StringSplitOptions.RemoveEmptyEntries);
 
-    /// <summary>Adds a collected value to the next event. Does nothing if no value was collected under this key.</summary>
+    /// <summary>
+    /// Adds the value that <see cref="AddTelemetry"/> has stored under this key to the next analytics event. Does nothing if there is no such value.
+    /// </summary>
     public static void AddProperty(string key)
     {
         if (s_telemetry.TryGetValue(key, out var value)) s_properties[key] = value;
@@ -50,7 +52,7 @@ public static class DrawerUserActivity
         Log("OpenKQPromptDrawer");
     }
 
-    /// <summary>Reports the visit to the landing page, and clears all collected values.</summary>
+    /// <summary>Reports what the player did while the landing page was open, and then clears the data that was collected for this report.</summary>
     public static void CloseKQLandingPage()
     {
         SetDrawerAppsTappedPosition();

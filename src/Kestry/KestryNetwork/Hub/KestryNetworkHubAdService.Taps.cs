@@ -83,7 +83,10 @@ public sealed partial class KestryNetworkHubAdService
         EnabledHubTouches();
     }
 
-    /// <summary>Closes the age gate when the hub closes. The store page does not open, whatever the result of the gate is.</summary>
+    /// <summary>
+    /// Called when the hub closes. Also closes the age gate, and makes sure that the store page behind it does not open, even if the player has passed the
+    /// gate.
+    /// </summary>
     private static void CloseGate()
     {
         s_gatedAd = null;

@@ -104,7 +104,10 @@ public sealed partial class KestryNetworkHubAdService
         return Configuration?.Locations.Find(campaign => campaign.Locations.Contains(location));
     }
 
-    /// <summary>True if an ad is preloaded and its layout suits this type of ad. An ad with another layout stays preloaded for later requests.</summary>
+    /// <summary>
+    /// True if an ad is preloaded, and its layout suits the type of the requested ad. If the layout does not suit it, the ad stays preloaded for later
+    /// requests.
+    /// </summary>
     public static bool IsInterstitialAdCached(AdConfig.AdEntry entry) => IsCached(s_interstitial, entry);
     public static bool IsHubButtonAdCached(AdConfig.AdEntry entry) => IsCached(s_hubButton, entry);
 

@@ -24,7 +24,7 @@ public static class KestryNetworkHubCycle
     public static eType CycleType(string? type) => Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
 }
 
-/// <summary>A campaign: the apps that are promoted at certain locations, one after the other.</summary>
+/// <summary>A campaign. At certain locations in the game, it promotes the apps in its list one after the other.</summary>
 public sealed class LocationEntry(string type)
 {
     private KestryNetworkHubCycle.eType _cycle;

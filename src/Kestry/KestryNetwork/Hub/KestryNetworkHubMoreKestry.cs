@@ -7,7 +7,10 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Creates a hub for each preloaded ad, and destroys it when it closes. Only one hub is open at a time.</summary>
+/// <summary>
+/// Creates the hub, a view that promotes the publisher's other apps. There is a new hub for each preloaded ad. It is destroyed when it closes. Only one hub is
+/// open at a time.
+/// </summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;

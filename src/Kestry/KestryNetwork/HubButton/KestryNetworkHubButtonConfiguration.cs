@@ -49,8 +49,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define locations. The button is not shown at these two, because their values are not tables. The dictionary still
-    // has to contain them: if it were empty, a button that is already visible would be removed.
+    // Used if remote configuration does not define locations. The button is not shown at "MainMenu" and "InGame", because GetLocation() ignores values that are
+    // not tables. But the dictionary must not be empty: otherwise, a button that is already visible would be removed.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";
@@ -71,7 +71,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
-    /// <summary>Settings by location. Values that are not tables are ignored.</summary>
+    /// <summary>Settings of the hub button by the name of the location in the game. Values that are not tables are ignored.</summary>
     public Hashtable Locations { get; private set; } = DefaultLocations;
     /// <summary>URLs of all images that the button needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];

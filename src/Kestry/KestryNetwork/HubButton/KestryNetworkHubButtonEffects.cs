@@ -22,7 +22,7 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
     public virtual void StopEffect(bool stopAnimation) => _animationTask?.Stop();
     public virtual bool CanSwitchIcon() => true;
 
-    /// <summary>Changes the icon. Subclasses call this at a moment when the effect hides the change.</summary>
+    /// <summary>Changes the icon of the hub button. Subclasses call this at a moment when their animation hides the change.</summary>
     public virtual void ChangeIcon()
     {
         if (CanSwitchIcon()) _button?.SetCurrentStatus(eKestryNetworkHubButtonStatus.SWITCH_ICON);

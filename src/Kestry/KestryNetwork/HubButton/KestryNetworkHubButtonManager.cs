@@ -15,8 +15,8 @@ using Kestry.Utilities;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Shows the hub button, a small button with icons of the publisher's other apps that opens the hub. The game chooses the location. The button appears as
-/// soon as there is an app to promote, and disappears with its view.
+/// Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which promotes these apps. The game chooses the
+/// location. The button appears as soon as there is an app to promote, and disappears with the view that contains it.
 /// </summary>
 public sealed class KestryNetworkHubButtonManager : SubjectObserver
 {
@@ -218,7 +218,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <summary>
-    /// Called when the hub was closed or could not be opened. Parts of the game's UI may be hidden while the hub is open. Event handlers now show them again.
+    /// Called when the hub was closed or could not be opened. The game may have hidden parts of its UI while the hub was open. This method raises an event,
+    /// whose handlers show these parts again.
     /// </summary>
     private void OnHubClosed()
     {

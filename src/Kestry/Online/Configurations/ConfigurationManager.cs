@@ -25,8 +25,8 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
     /// <summary>
-    /// Loads the remote configuration on the first call. Each call also switches from the copy that developers can change back to the original, and resets the
-    /// copy to the original values.
+    /// Loads the remote configuration on the first call. Developers can also use a copy of the configuration and change its values. Each call of this method
+    /// switches back to the original, and resets the copy to the original values.
     /// </summary>
     public override void Initialize()
     {

@@ -7,8 +7,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Base class of remote configurations, whose values can be changed after the release of the app. The default values are defined in the code. They are
-/// replaced by the values in a JSON document: first in the copy on this device, then in the document that the data server sends.
+/// Base class of remote configurations, whose values can be changed after the release of the app. The default values are defined in the code. They are replaced
+/// by the values in a JSON document on this device. When the data server sends a newer document, its values replace those.
 /// </summary>
 public abstract class DynamicConfiguration : SettingsAsset
 {
@@ -176,7 +176,10 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Can change a document before its values are read, and before it is compared with the previous one in <see cref="Configuration"/>.</summary>
+    /// <summary>
+    /// Called first for each JSON document, and can change it. After that, the document is compared with the previous one, which is in
+    /// <see cref="Configuration"/>, and its values are read.
+    /// </summary>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }

@@ -13,7 +13,7 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>The key of the address that this app uses, such as the name of its app store.</summary>
+    /// <summary>Returns the key in <see cref="Map"/> under which this app finds its address, such as the name of its app store.</summary>
     public abstract string GetKey();
 
     /// <summary>Replaces all addresses by those in the table. Ignores empty ones.</summary>

@@ -297,8 +297,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Finds the request to which an entry in the response belongs. The entry is the key of the request. Some servers add the hash from the query, as in
-    // "key:hash".
+    // Finds the request that belongs to an entry in the server's response. The entry is equal to the key of the request, but some servers add the hash from the
+    // query, as in "key:hash".
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 

@@ -59,7 +59,10 @@ public sealed class DataServerClientCache
         Scribe.Write(GetFilePath(key), bytes, SafeFile.Write);
     }
 
-    /// <summary>Changes the location and copies all documents, since each location has its own files. False if the location is the same.</summary>
+    /// <summary>
+    /// Changes the player's location. Each location has its own files, so all documents are copied from the old location to the new one. Returns false if the
+    /// location is the same.
+    /// </summary>
     public bool Move(string country, string region)
     {
         if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;

@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// A configuration that can have different values for certain dates, regions, save data or devices. These are defined in the block "Filters" of its JSON
-/// document, together with their conditions. If the conditions are met, they replace the normal values before the document is read.
+/// A configuration that can have different values for certain dates, regions, save data or devices. The block "Filters" of its JSON document contains these
+/// special values and their conditions. If the conditions are met, the special values replace the normal ones before the document is read.
 /// </summary>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {

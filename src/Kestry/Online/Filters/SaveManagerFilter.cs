@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Kestry.Configurations;
 
-/// <summary>Applies values if the save data meets certain conditions.</summary>
+/// <summary>Replaces values of a remote configuration if the save data meets certain conditions.</summary>
 public sealed class SaveManagerFilter : AnyAllFilter
 {
     public enum EValueTypes { Int = 0, Float = 1, Bool = 2, String = 3 }

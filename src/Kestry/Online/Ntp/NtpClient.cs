@@ -27,8 +27,8 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
     }
 
     /// <summary>
-    /// Ends the request, and returns the callbacks, which still have to be called. They are removed first: if one of them requests the time again, this starts
-    /// a new request.
+    /// Ends the request, and returns its callbacks, which the caller still has to call. This object forgets the callbacks and the request first. If a callback
+    /// then requests the time again, this starts a new request.
     /// </summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {

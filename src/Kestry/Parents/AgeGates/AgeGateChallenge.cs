@@ -17,7 +17,7 @@ public interface IAnswerableChallenge
 /// <summary>Creates questions and checks the answers. A new challenge already has its first question.</summary>
 public abstract class AgeGateChallenge
 {
-    /// <summary>If <see cref="MessageDisplayDelayDuration"/> has this value, the gate decides how long a result is shown.</summary>
+    /// <summary>If <see cref="MessageDisplayDelayDuration"/> has this value, the age gate determines how long the result of an answer is shown.</summary>
     protected const float DefaultDelay = -1;
 
     private readonly DurationTracker _attemptDuration = new();
@@ -31,7 +31,7 @@ public abstract class AgeGateChallenge
     /// <summary>Number of answers that have been checked.</summary>
     public int AttemptsCount { get; protected set; }
     public int FailedAttemptsCount { get; private set; }
-    /// <summary>Number of wrong answers after which the gate fails.</summary>
+    /// <summary>Number of wrong answers after which the player has failed the age gate.</summary>
     public virtual int MaxRetryCount { get; set; } = 2;
 
     // The texts of the question. Empty ones are hidden.

@@ -24,7 +24,9 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     /// <summary>The default type, for gates that don't request another one.</summary>
     public AgeGateChallengeType AgeGateChallengeType { get; private set; }
     public bool ShowESRBLogoInExitGate { get; private set; } = true;
-    /// <summary>Names of the images that the exit gate may ask for. Unknown names are ignored.</summary>
+    /// <summary>
+    /// Names of images. An exit gate, which is shown before the player leaves the app, asks the player to tap one of them. Unknown names are ignored.
+    /// </summary>
     public IReadOnlyList<string> ExitGateImages { get; private set; } = s_defaultExitGateImages;
 
     /// <param name="location">The part of the game that opens the gate, in upper case.</param>

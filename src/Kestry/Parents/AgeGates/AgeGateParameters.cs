@@ -6,8 +6,8 @@ public static class AgeGateParameters
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
     /// <summary>
-    /// Any value that the caller needs again after the gate has closed. It is passed, together with <see cref="Result"/>, to the <see cref="Flow.FlowManager"/>
-    /// action that closes the gate.
+    /// Any value that the caller needs again after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This action
+    /// receives the value together with the <see cref="Result"/>.
     /// </summary>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
@@ -23,7 +23,7 @@ public static class AgeGateParameters
 /// <summary>Keys for <see cref="AgeGateBuilder.ChallengeParameters"/>. They describe the app that the gate leads to, and how the gate is shown.</summary>
 public static class AgeGateChallengeParameters
 {
-    /// <summary>An image of the app that the gate leads to, and a mask for this image.</summary>
+    /// <summary>An image of the other app to which the age gate leads, and a mask for this image.</summary>
     public const string Image = "IMAGE_SHAPE_GATE", Mask = "MASK_SHAPE_GATE";
     public const string AppName = "APP_NAME";
     /// <summary>Seconds for which the result of an answer is shown.</summary>

@@ -49,7 +49,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         _platform.PageOpened += OnPageOpened;
     }
 
-    /// <summary>Counts a completed game loop. Returns whether the player is asked for a rating now.</summary>
+    /// <summary>Counts a completed round of the game. Returns true if the player is now asked for a rating.</summary>
     public bool TriggerPopup()
     {
         GameLoopsCompletedThisSession++;

@@ -16,7 +16,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     {
         base.Initialize();
         _configuration ??= DynamicConfiguration.Create<NativeWebViewConfiguration>();
-        CallbackHandler.Native.Clear();                      // removes the callbacks of an earlier manager
+        CallbackHandler.Native.Clear();                      // removes callbacks that an earlier NativeWebViewManager has registered
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Close, OnClose);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Timeout, OnTimeout);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.PageLoad, OnPageLoad);

@@ -1,6 +1,6 @@
 namespace Kestry.Benchmarking;
 
-/// <summary>Covers the scenes of running benchmarks.</summary>
+/// <summary>Covers the screen while benchmarks are running, so that their scenes are not visible.</summary>
 public sealed class BenchmarkingSplashScreen : Component
 {
     private const float Delay = 1;

@@ -11,7 +11,7 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
-    // The value 0 between 163 and 326 dpi is intentional: on such displays, everything keeps its default size.
+    // The value 0 between 163 and 326 dpi is intentional, although lower densities have the value 1: 0 means that everything keeps its default size.
     public float DensityScale => DensityDpi switch { >= 400 => 3, >= 326 => 2, <= 163 => 1, _ => 0 };
 
     public FullScreenMode FullScreenMode { get => display.FullScreenMode; set => display.Resize(display.RenderingSize, value); }

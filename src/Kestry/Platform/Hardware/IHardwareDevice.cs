@@ -59,7 +59,9 @@ public interface IDisplay : IHardwareDevice
     RenderBuffer ColorBuffer { get; }
     Rect[] Cutouts { get; }
     float DensityDpi { get; }
-    /// <summary>3, 2 or 1 for a high, medium or low pixel density, and 0 between medium and low.</summary>
+    /// <summary>
+    /// 3 for a high, 2 for a medium and 1 for a low pixel density. 0 if the density is between low and medium: everything then keeps its default size.
+    /// </summary>
     float DensityScale { get; }
     RenderBuffer DepthBuffer { get; }
     FullScreenMode FullScreenMode { get; set; }

@@ -5,8 +5,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.UserData;
 
 /// <summary>
-/// Moves the private ID from the locations where earlier versions stored it. Each method returns the ID that it has moved, or an empty string. If
-/// several locations contain an ID, the last one is used.
+/// Moves the player's private ID to the user data. Earlier versions of the app stored it in other locations. Each method returns the ID that it has moved, or
+/// an empty string. If several locations contain an ID, the one that is moved last is used.
 /// </summary>
 public static class LegacyDataConverter
 {
@@ -49,7 +49,7 @@ public static class LegacyDataConverter
         return id;
     }
 
-    /// <summary>Moves the ID from the shared preferences of the phone, which are not part of the save data.</summary>
+    /// <summary>Moves the player's private ID to the user data from the shared preferences of the phone, which are not part of the save data.</summary>
     public static string ConvertSharedPreferences()
     {
         var id = Move(LoadSharedPreference(KestryUserData.PrivateIdKey), "the shared preferences of the phone");

@@ -2,7 +2,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.UserData;
 
-/// <summary>Loads strings that belong to the user, and calls back when all of them have been loaded.</summary>
+/// <summary>Loads saved strings that belong to the user, such as IDs, and calls back when all of them have been loaded.</summary>
 public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, new()
 {
     private Action? _loadComplete;

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Stores values in the preferences. Can also read preferences that were not saved by the saving service.</summary>
+/// <summary>Stores values of the <see cref="SavingService"/> in the preferences. Can also read preferences that other code has saved.</summary>
 public sealed class PlayerPrefsStorage : IKeyValueStorage
 {
     public bool IsFirstLaunch { get; private set; } = true;

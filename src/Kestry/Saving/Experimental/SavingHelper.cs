@@ -6,8 +6,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Converts values for stores that only support simple ones. Numbers, dates and the like are saved as text without losing precision. Objects are
-/// serialized as JSON and encoded in Base64.
+/// Converts values for storages that can only save simple types. Numbers, dates and the like are saved as text without losing precision. Objects are serialized
+/// as JSON and encoded in Base64.
 /// </summary>
 public static class SavingHelper
 {

@@ -4,9 +4,9 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Saves values in an ordered list of stores. A value is saved in each store that contains its key. If the first store does not contain the key, the value is
-/// also saved in all stores that accept any key. These stores return true if asked whether they contain the key "*". When loading, the last store that has a
-/// value takes precedence.
+/// Saves values in an ordered list of storages. Each value is saved in all storages that already contain its key. If the first storage does not contain the
+/// key, the value is also saved in the storages that accept any key. For these, <c>ContainsKey("*")</c> returns true. When loading, the last storage in the
+/// list that has a value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {

@@ -35,7 +35,7 @@ public sealed class SecureStorage : IKeyValueStorage
     internal bool IsRegistered(string key) => _secureKeys.Contains(key);
     public bool HasValue(string key) => SaveFile.ContainsKey(key);
 
-    /// <summary>If the save file could not be used so far, each call tries again to open it.</summary>
+    /// <summary>Opens the save file if it is not open yet. If this fails, the next call tries again.</summary>
     public void Load()
     {
         if (_secureSaveFile is SignedSaveFile) return;

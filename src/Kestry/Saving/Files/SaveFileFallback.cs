@@ -25,8 +25,8 @@ internal sealed class SaveFileFallback : ISaveFile
     }
 
     /// <summary>
-    /// Moves a value from the preferences to the save file, as text, which can be loaded as any type. If the file already has a value, that value is kept, and
-    /// the one in the preferences is only deleted. The file contains more progress, because the player had to start over while it could not be used.
+    /// Moves a value from the preferences to the save file, as text, which can be loaded as any type. If the save file already has a value, that value is kept,
+    /// and the one in the preferences is only deleted. The save file contains more progress: while it could not be used, the player had to start over.
     /// </summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {

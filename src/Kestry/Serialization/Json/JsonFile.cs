@@ -59,7 +59,10 @@ public class JsonFile : SettingsAsset
         return CheckResourcesFileExists(ResourceFolder + key) ? ResourceFolder + key : null;
     }
 
-    /// <summary>Warns if the name of a file for the app store is probably misspelled. Without a warning, the general file would be used unnoticed.</summary>
+    /// <summary>
+    /// A configuration can have a special file for the app store, which is used instead of the general file. Warns if the name of a special file is probably
+    /// misspelled: otherwise, nobody would notice that the general file is used.
+    /// </summary>
     private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))

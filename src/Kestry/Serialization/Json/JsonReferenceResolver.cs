@@ -5,8 +5,8 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Resolves references ("$ref") to objects ("$id") during deserialization. If an object was saved in a member that this version of the app no longer has, the
-/// object is read from the JSON when the first reference to it is resolved.
+/// Resolves references ("$ref") to objects ("$id") during deserialization. An object may have been saved in a member that this version of the app no longer
+/// has, so the deserializer skips it. Such an object is read from the JSON when the first reference to it is resolved.
 /// </summary>
 internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtonsoft.Json.JsonSerializer serializer) : IReferenceResolver
 {

@@ -112,8 +112,8 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>
-    /// True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list. This is no error yet: the
-    /// round-trip check shows whether the value is needed.
+    /// True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list. This is not treated as an error
+    /// yet. After writing, the round-trip check throws if data would be lost.
     /// </summary>
     private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
@@ -131,8 +131,8 @@ public sealed class JsonSerializer : ISerializer
     // ---- Reading ----
 
     /// <summary>
-    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing. The deserializer can continue after other errors, but not after
-    /// these.
+    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing. The deserializer continues after an error, and the error is
+    /// only thrown at the end. After these two errors, it could not continue.
     /// </summary>
     private void Validate(byte[] text)
     {

@@ -26,8 +26,8 @@ internal sealed class ReadKeyTracker : IDisposable
     }
 
     /// <summary>
-    /// Adds a table of overrides that do not apply, because their conditions are not met. No code reads the keys of this table, but they must not all be
-    /// reported as unread. Therefore, a key counts as read if code reads the key with the same name from the top level of the file.
+    /// Adds a table of special values that are not used, because their conditions are not met. No code reads this table, so all its keys would be reported as
+    /// unread. To prevent this, a key counts as read if code reads a key with the same name from the top level of the file.
     /// </summary>
     public static void AddVariant(Hashtable table)
     {

@@ -6,7 +6,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>Base class of remote configurations that contain a long text in several languages, line by line.</summary>
+/// <summary>
+/// Base class of remote configurations that contain a long text in several languages, such as the privacy policy. Each text is a list of lines.
+/// </summary>
 public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
 {
     private const string LogTag = nameof(LocalizedTextFileConfiguration), DefaultLocale = "en";

@@ -28,7 +28,8 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // While the buttons are being replaced, another button becomes active. Unregister the event handlers first, so that this does not change the language.
+        // While the language buttons are being replaced, another button becomes active. The event handlers would then change the language, so unregister them
+        // first.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();

@@ -39,7 +39,7 @@ public abstract class AssetDirectory
     public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);
     public string? ReadAllText(string relativePath) => Read(relativePath, File.ReadAllText);
 
-    /// <param name="relativePath">Path of the folder to search. Empty searches this folder.</param>
+    /// <param name="relativePath">Path of the subfolder to search. If it is empty, the content folder itself is searched.</param>
     /// <param name="extension">A pattern such as "*.png".</param>
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {

@@ -43,7 +43,8 @@ public sealed class LocalManifestData : ManifestData
     public bool Exists { get; set; }
 
     /// <summary>
-    /// Copies the hash and the date if they are set. Copies <see cref="Downloading"/> and <see cref="Exists"/> only from another local entry.
+    /// Copies the hash and the date from another entry if they are set there. <see cref="Downloading"/> and <see cref="Exists"/> are only copied if the other
+    /// entry is from a local manifest, because entries from the server don't have them.
     /// </summary>
     public void Update(ManifestData data)
     {

@@ -31,7 +31,7 @@ public sealed class ManifestEntry
 
     public ManifestEntry? GetAssetManifest() => LoadFromDisk(AssetManifestPath);
 
-    /// <summary>True if the file on this device has another version, or an unknown one.</summary>
+    /// <summary>True if the version of the file on this device is unknown, or differs from the latest version on the server.</summary>
     public bool RequiresContentDownload() => GetAssetManifest() is not { } current || !IsSame(current);
 
     public void OverwriteAssetManifest() => SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));

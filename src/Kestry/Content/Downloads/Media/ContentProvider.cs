@@ -24,7 +24,7 @@ public sealed class ContentProvider
 
     private const long MinFreeSpace = 1_000_000;
 
-    // All providers share the folder: the clean-up must not delete files that another provider needs.
+    // All providers save their files in the same folder. When a clean-up deletes unused files, this list shows which files other providers still need.
     private static readonly List<ContentProvider> s_providers = [];
 
     private readonly Queue<RequestInfo> _requests = new();
@@ -45,7 +45,7 @@ public sealed class ContentProvider
 
     public event Action<CachedDownloadRequest>? DownloadCompleted, DownloadFailed;
 
-    /// <summary>Only contains files that a provider has written.</summary>
+    /// <summary>The folder for downloaded media. Only contains files that a <see cref="ContentProvider"/> has written.</summary>
     public static string Folder => Path.Combine(App.PersistentFolder, "Media");
 
     // ---- Downloads ----
@@ -158,7 +158,7 @@ public sealed class ContentProvider
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
-        // Only search the part below the folder for "mask", because the path of the folder contains the player's name, which could include this word.
+        // Remove the path of the folder before searching for "mask" below: this path contains the player's name, which could include the word.
         var name = filePath.StartsWith(Folder, StringComparison.Ordinal) ? filePath[Folder.Length..] : filePath;
         try
         {
@@ -180,8 +180,8 @@ public sealed class ContentProvider
     // ---- Clean-up ----
 
     /// <summary>
-    /// Announces a call of <see cref="QueueCachedAssetsCleanup"/>, which defines a file to keep. When the app quits, unused files are only deleted if at least
-    /// as many calls as announced were made. Otherwise, it is not known which files have to be kept.
+    /// Announces that <see cref="QueueCachedAssetsCleanup"/> will be called once more. Each of these calls defines a file to keep. If fewer calls were made
+    /// than announced when the app quits, it is not known which files have to be kept, so none are deleted.
     /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 

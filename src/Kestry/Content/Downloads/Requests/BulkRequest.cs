@@ -73,7 +73,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        // Wait a frame, so that AssetDownloader can set Routine first. Event handlers can't cancel this request without it.
+        // Wait a frame, so that AssetDownloader can set Routine first. Until Routine is set, event handlers can't cancel this request.
         yield return null;
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
@@ -95,7 +95,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         Guard.Raise(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // cancelled by an event handler
         child.OnProgressUpdated += OnChildProgress;
-        // The child may join another request for the same file. It then has no coroutine of its own, so wait until it is no longer in progress.
+        // The child request may join another request for the same file. The child then has no coroutine of its own, so wait until it is no longer in progress.
         child.IsChild = true;
         child.StartDownload();
         yield return Wait.While(() => child.IsInProgress);

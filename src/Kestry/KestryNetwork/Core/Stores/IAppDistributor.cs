@@ -65,7 +65,10 @@ public sealed class AmazonAppStore : AppDistributor
         KestryNetworkNativeUtilities.OpenAmazonStore("amzn://apps/android?p=" + Uri.EscapeDataString(appIdentifier));
 }
 
-/// <summary>Not used by this app, which is not available in this store. The parameter "id" identifies the store page. The app identifier is ignored.</summary>
+/// <summary>
+/// Not used by this app, which is not available in this store. The entry "id" in the dictionary of parameters identifies the store page to open. The parameter
+/// for the app identifier is ignored.
+/// </summary>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)

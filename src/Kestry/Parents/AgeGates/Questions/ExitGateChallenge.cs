@@ -62,8 +62,9 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 
     /// <summary>
-    /// Picks the images for the answer buttons, which look like shirts. All images are different, so that only one button is correct. The first image is the
-    /// answer. Images that are not in <see cref="ConfiguredExitGateImages"/> are only used if there are more buttons than configured images.
+    /// Picks an image for each answer button. The buttons look like shirts with these images. The first of the returned images is the right answer. All images
+    /// are different, so that only one button is correct. Images that are not in <see cref="ConfiguredExitGateImages"/> are only used if there are more buttons
+    /// than configured images.
     /// </summary>
     private ChallengeGraphic[] PickImages(int count)
     {

@@ -52,7 +52,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
             Show(ShapeButtons[i], name, shape, colour);
             shapes.Remove(shape);
             colours.Remove(colour);
-            if (shapes.Count == 0) continue;                 // no shape is left: the remaining buttons repeat the last one
+            if (shapes.Count == 0) continue;                 // all shapes have been used: the remaining buttons repeat the last shape and its colour
             colour = colours.Count > 0 ? Dice.Pick(colours) : Dice.Pick(s_colours);
             shape = Dice.Pick(shapes);
         }
@@ -98,7 +98,7 @@ public sealed class ShapeImageChallenge : ShapeChallenge
     }
 }
 
-/// <summary>Describes the app that the gate leads to, as set in the challenge parameters.</summary>
+/// <summary>Describes the other app to which an age gate leads. The values are from the parameters that were passed to the gate.</summary>
 public readonly record struct AppImage(Texture? Image, Texture? Mask, string AppName, float? MessageDelay)
 {
     /// <summary>Parameters of the wrong type are ignored.</summary>

@@ -4,8 +4,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// Shows and hides the parts of the age gate's view. There is a layout for each kind of button: digits, shapes and shirts. The shirts belong to exit gates,
-/// which lead to another app. Shapes and shirts can be combined with an image of that app.
+/// Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and shirts with images. The shirts
+/// belong to exit gates, which lead to another app. Shapes and shirts can be combined with an image of that app.
 /// </summary>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
@@ -81,7 +81,9 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     // ---- Layouts ----
 
-    /// <summary>Shows the keypad for digits instead of shapes or shirts. Also restores the close button, the background and the panel height.</summary>
+    /// <summary>
+    /// Shows the buttons with digits, and hides those that look like shapes or shirts. Also restores the close button, the background and the panel height.
+    /// </summary>
     public void ShowNumbers()
     {
         SetNumbers(true);
@@ -155,7 +157,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         image.SetTexture(app.Image);
         if (image.Material is { } material)
         {
-            image.Material = material = material.Copy();         // copied, so that other gates don't show this image
+            image.Material = material = material.Copy();         // copied, because other age gates with the same material would also show this image
             material.Set("_MainTex", app.Image);
             if (app.Mask != null) material.Set("_SrcTex", app.Mask);
         }

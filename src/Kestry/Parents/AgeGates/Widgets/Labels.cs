@@ -48,7 +48,10 @@ public sealed class ExitGateTitleText : Component
     }
 }
 
-/// <summary>Shows testers the correct answer of a challenge, but never an access code. Hidden until its scene object is activated.</summary>
+/// <summary>
+/// Shows testers the correct answer to the question of an age gate. If the gate asks for an access code, the code is never shown. Hidden until its scene object
+/// is activated.
+/// </summary>
 public sealed class ChallengePromptDebugUI : Component
 {
     [Authored] private KUIText? _text = null;

@@ -23,7 +23,8 @@ public sealed class ExitGateShirtGraphic : Component
 }
 
 /// <summary>
-/// The stitching on a shape, which looks like a piece of fabric. It is drawn as a separate image, so that it stays bright when the shape is black.
+/// The stitching on a shape in an age gate. The shape looks like a piece of fabric. The stitching is drawn as a separate image, so that it stays bright when
+/// the shape is black.
 /// </summary>
 public sealed class ShapeSeam : KUIImage
 {

@@ -64,7 +64,9 @@ public sealed class StorageReadSpeedBenchmarkAsset : StorageBenchmarkAsset
 
     protected override FileStream Open(string path) => File.OpenRead(path);
 
-    /// <summary>Reads from the file, and starts again at its beginning when the end is reached: empty reads would falsify the result.</summary>
+    /// <summary>
+    /// Reads from the file. When the end is reached, the next call starts again at the beginning: empty reads would falsify the measured speed.
+    /// </summary>
     protected override int Transfer(FileStream file, byte[] buffer)
     {
         int read = file.Read(buffer);

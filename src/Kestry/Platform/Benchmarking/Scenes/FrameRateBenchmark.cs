@@ -29,6 +29,6 @@ public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviou
         else if ((_idleTimer += Clock.UnscaledDelta) >= Settings.IdleTimeout) End();
     }
 
-    /// <summary>Increases the load. Returns false if it cannot be increased any further.</summary>
+    /// <summary>Makes the scene harder to draw, for example by adding particles or lights. Returns false if this is not possible any more.</summary>
     protected abstract bool IncreaseLoad();
 }
