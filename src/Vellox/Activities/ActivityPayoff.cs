@@ -19,9 +19,11 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // shimmers that PendingShimmer keeps for the player until they appear in the stage
+    private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; until then, PendingShimmer saves them for the player
 
-    /// <summary>Makes the mission leave its <see cref="PayoffState"/>. The ring of shimmer appears a moment after this event.</summary>
+    /// <summary>
+    /// Makes the mission leave its <see cref="PayoffState"/>. The shimmers that the mission grants appear in a circle a moment after this event.
+    /// </summary>
     public event Action<IActivityMission>? Completed;
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
@@ -51,7 +53,7 @@ public abstract class ActivityPayoff : IDisposable
         InvokeCompleted();
     }
 
-    /// <summary>Completes the payoff without any shimmer.</summary>
+    /// <summary>Completes the payoff without creating any shimmers for the player to collect.</summary>
     public void InvokeCompleted() => Guard.Raise(Completed, _owner);
 
     /// <summary>Updates the telemetry counters for a completed mission.</summary>

@@ -13,13 +13,16 @@ internal static class ConversationPose
     /// </summary>
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
     /// <summary>
-    /// The player character stands beside the NPC, but this many metres closer to the camera. To look at the character, the NPC then turns a little towards the
-    /// camera. If there is no space there, the character stands this many metres further away from the camera than the NPC.
+    /// In metres. The player character stands beside the NPC, and closer to the camera by this distance. To look at the character, the NPC then turns a little
+    /// towards the camera. If there is no space at this position, the character stands further away from the camera than the NPC, by the same distance.
     /// </summary>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
-    /// <summary>How far the character turns away from the NPC and towards the camera. 0 is not at all. 1 is 45 degrees if both stand side by side.</summary>
+    /// <summary>
+    /// How far the player character turns away from the NPC and towards the camera: 0 is not at all, and 1 is 45 degrees if the character and the NPC stand
+    /// side by side.
+    /// </summary>
     private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };

@@ -180,7 +180,7 @@ public sealed class PayoffState : State
         base.Enter();
         _isPayoffComplete = false;
         _payoff.Completed += OnPayoffCompleted;
-        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // without this event, the mission would stay in this state
+        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // if the payoff did not raise Completed, the mission would never leave its PayoffState
     }
 
     public override void Exit()

@@ -38,7 +38,7 @@ public abstract class StageMission : IActivityMission
     public abstract void SetExitPoint(string exitPoint);
     public abstract void SetBeingAbandoned(bool abandoning);
     public virtual void SayWhatToDo() { }
-    // Timers and cutscenes pause without these calls.
+    // Nothing to do here: the timers and cutscenes of a mission pause by themselves.
     public void PauseActivity() { }
     public void ResumeActivity() { }
 

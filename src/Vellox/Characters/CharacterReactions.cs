@@ -29,7 +29,7 @@ public sealed class CharacterAudioReaction : Component
 public sealed class UnreachableReaction : Component
 {
     private const float TurnSpeed = 400;                    // degrees per second
-    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further than this has found a path to its goal
+    private const float MinWalkDistance = 0.2f;             // metres; if the character has walked further than this, it can walk to its goal, and the reaction is not played
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;

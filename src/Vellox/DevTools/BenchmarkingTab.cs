@@ -19,7 +19,7 @@ public sealed class BenchmarkingTab : ContentTab
 
 public sealed class BenchmarkingTabLayout : Component
 {
-    /// <summary>Template for a line. It is copied for each result.</summary>
+    /// <summary>Template for the line of text that shows the result of a benchmark. It is copied for each benchmark.</summary>
     [Authored] private Text? _defaultTextElement = null;
 
     public void AddResult(IBenchmark benchmark)

@@ -10,8 +10,8 @@ public interface IPanel
 }
 
 /// <summary>
-/// Slides in and out by animating the pivot of the panel. A panel that is anchored to an edge of the screen moves to just beyond that edge. At first, the panel
-/// counts as shown, even if its pivot is at the hidden position. Call <see cref="Hide"/> if it has to start hidden.
+/// Slides a panel in and out by animating its pivot. When a panel that is anchored to an edge of the screen is hidden, it moves to just beyond that edge. A new
+/// panel counts as shown, no matter where its pivot is. Call <see cref="Hide"/> if it has to start hidden.
 /// </summary>
 public sealed class KUIPanel : Component, IPanel
 {

@@ -44,7 +44,9 @@ public sealed class QuitHandler : PanelElement
         ReleaseQuitMenu();
     }
 
-    /// <summary>The back button opens the menu, too. If the menu is already open, the back button closes it and resumes the game.</summary>
+    /// <summary>
+    /// The back button opens the quit menu, like the button on the screen. If the menu is already open, the back button closes it and resumes the game.
+    /// </summary>
     private void OnBack()
     {
         if (_quitMenu is { } menu) OnQuitMenuResume(menu);

@@ -2,7 +2,10 @@ using Kestry.Types;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>The ID of a location that the player can visit. Besides the IDs that code uses, the name of any location with a stage scene is valid.</summary>
+/// <summary>
+/// The ID of a location that the player can visit. The fields are the IDs that are used in code. The name of any other location with a stage scene is valid,
+/// too.
+/// </summary>
 public sealed class ELocationID : TypeSafeEnum
 {
     public static readonly ELocationID None = new();

@@ -32,7 +32,7 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     private bool _isHidden, _isStartPending, _hasStarted;
     private float _cooldown;
-    private Vector3? _ignoredDestination;                    // the character's last destination in the first seconds after the return from a minigame
+    private Vector3? _ignoredDestination;                    // the latest destination that the character was given in the first seconds after the return from a minigame
 
     static MinigameHotspot() => Statics.Resetting += static () => s_isReturning = false;
 
@@ -78,9 +78,9 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>
-    /// True if the player has not deliberately sent the character into the hotspot. This is the case if the destination is outside the inner area, or if the
-    /// player has not sent the character anywhere since it was selected or appeared. A destination from the first seconds after the return from a minigame does
-    /// not count either.
+    /// True if the player has not deliberately sent the character into the hotspot. There are three such cases: the character has not been sent anywhere since
+    /// it was selected or appeared, its destination is outside the inner area of the hotspot, or the destination is from the first seconds after the return
+    /// from a minigame.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);

@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // a handler may still call KeepUntilNextStep, so the kept object is released afterwards
+        Guard.Raise(Removed);                                  // has to be raised first: a handler may still pass an object to KeepUntilNextStep, and the next line releases it
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

@@ -13,8 +13,8 @@ internal static class PersistedCooldown
 
     /// <summary>Returns the saved end of the cooldown. If it is missing or unreadable, the cooldown counts as over.</summary>
     /// <param name="duration">
-    /// Maximum number of seconds that the cooldown can still last. If the saved end is later than that, the device's clock was wrong when it was saved, and the
-    /// end is corrected. 0 for no limit.
+    /// Maximum number of seconds that the cooldown can still last. If more time than this remains until the saved end, the device's clock was wrong when the
+    /// end was saved, and the end is corrected. 0 for no limit.
     /// </param>
     public static DateTime Load(string key, double duration)
     {

@@ -8,7 +8,7 @@ public sealed class TimerMeter : Component
     private static readonly int s_fillRatioID = Material.PropertyId("_FillRatio");
 
     [Authored] private MeshRenderer? _fillRenderer = null;
-    /// <summary>Fill ratios at the end and at the start.</summary>
+    /// <summary>Fill ratios of the meter when the time is up, and when the timer starts.</summary>
     [Authored] private float _minFillRatio = 0, _maxFillRatio = 1;
 
     private AutoTimer? _autoTimer;

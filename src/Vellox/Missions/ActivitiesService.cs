@@ -104,7 +104,7 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     }
 }
 
-/// <summary>An event asset that content can raise and handle, with a mission as its argument.</summary>
+/// <summary>An event asset with a mission as its argument. Scenes and other assets can refer to it in order to raise or handle the event.</summary>
 public sealed class ActivityEvent : ScriptableEvent<IActivityMission>;
 
 /// <summary>Base class for the remote configuration of an activity.</summary>

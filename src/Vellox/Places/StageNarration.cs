@@ -108,7 +108,7 @@ public sealed class StageNarration : Narration
 
     /// <summary>
     /// Asks the player to choose a friend when the player touches the ground, even if the same question was just played in another stage. Does nothing while
-    /// the narrator is speaking. If the narrator is just naming the location, the same question follows by itself.
+    /// the narrator is speaking. If the narrator is saying the name of the location at that moment, the same question follows anyway.
     /// </summary>
     private void OnTouchedWithoutCharacter()
     {

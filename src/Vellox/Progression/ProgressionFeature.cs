@@ -7,7 +7,10 @@ namespace Kestry.Vellox.Progression;
 
 public sealed class ProgressionFeature : Feature
 {
-    /// <summary>Adds the services to outdoor stages only, because there is no shimmer elsewhere. Payoffs are paused while the player travels.</summary>
+    /// <summary>
+    /// Adds the services for shimmer and gifts to outdoor stages only, because there is no shimmer to collect elsewhere. While the player travels, no gifts are
+    /// opened.
+    /// </summary>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (stage is not AdventureStage adventureStage) return;

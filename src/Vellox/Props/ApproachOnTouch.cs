@@ -13,8 +13,8 @@ public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>
-    /// Determines what happens when a finger touches this object and is then dragged away. If true, the player character follows the finger, as if the touch
-    /// had begun on the ground. If false, the character does not follow the finger, unless <see cref="_tapTimeout"/> is set.
+    /// Determines what happens when a finger touches this object and is then dragged away. If true, the player character follows the finger, like after a touch
+    /// on the ground. If false, the character only follows the finger if <see cref="_tapTimeout"/> is set.
     /// </summary>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>

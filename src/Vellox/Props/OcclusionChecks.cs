@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Props;
 internal static class OcclusionChecks
 {
     private const float MinWallDistance = 0.4f;                      // minimum distance in metres between the prop and a wall that occludes it
-    private const float FingerRadius = 0.2f;                      // metres; posts and railings are narrower than a finger, and occlude nothing
+    private const float FingerRadius = 0.2f;                      // metres in the stage that a finger on the screen covers; posts and railings are narrower, and occlude nothing
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 
@@ -21,7 +21,8 @@ internal static class OcclusionChecks
     }
 
     /// <summary>
-    /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable prop, even if this one is a character.
+    /// True if the touch also hits a draggable prop in front of this one. The touch is then meant for the draggable prop, and this prop or character ignores
+    /// it.
     /// </summary>
     public static bool IsBehindCarryableProp(this Prop prop, TouchEvent touch)
     {

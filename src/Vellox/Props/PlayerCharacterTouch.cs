@@ -14,7 +14,8 @@ namespace Kestry.Vellox.Props;
 public sealed class PlayerCharacterTouch : Prop
 {
     /// <summary>
-    /// Maximum duration of a tap in seconds. Longer than usual, because the character then follows the finger, even if the player only strokes it.
+    /// Maximum duration of a tap in seconds. During a longer touch, the character follows the finger. The limit is higher than usual, so that this does not
+    /// happen when the player only strokes the character.
     /// </summary>
     private const float MaxTapSeconds = 0.6f;
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>

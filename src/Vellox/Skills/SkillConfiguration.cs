@@ -10,7 +10,7 @@ public abstract class SkillConfiguration : FilterableConfiguration
     public float AbandonStartDistance { get; set; }
     /// <summary>Distance in metres from the trail or guide at which the mission is aborted immediately.</summary>
     public float AbandonMaxDistance { get; set; }
-    /// <summary>Seconds that a character has to return after it has started to walk away.</summary>
+    /// <summary>Seconds from the moment when the character starts to walk away until the mission is aborted. The character can return before that.</summary>
     public float AbandonStateDuration { get; set; }
     /// <summary>Seconds between the end of a mission and the next one.</summary>
     public float CooldownInterval { get; set; }

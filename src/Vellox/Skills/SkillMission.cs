@@ -120,9 +120,9 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected abstract string StartHint { get; }
     /// <summary>Name of the voiceover that is played when the end of the trail becomes visible.</summary>
     protected abstract string GoalLine { get; }
-    /// <summary>Called when the mission has been completed, before the NPC at the start is removed.</summary>
+    /// <summary>Called when the mission has been completed, before the NPC at the start of the trail is removed.</summary>
     protected virtual void OnGiverLeaving() { }
-    /// <summary>Removes the NPC at the start, and starts the reward sequence.</summary>
+    /// <summary>Removes the NPC at the start of the trail, and starts the reward sequence.</summary>
     protected abstract void ActivatePayoff();
     /// <summary>Called when the mission has been completed or aborted, and when the stage is unloaded.</summary>
     protected virtual void OnTrailLeft() { }
@@ -245,7 +245,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     // ---- Start ----
 
-    /// <remarks>Telemetry counts the attempt from here, so that it also includes players who leave during the introduction.</remarks>
+    /// <remarks>From this moment, telemetry counts the mission as started, so that it also includes players who leave during the introduction.</remarks>
     private void OnNPCActivated()
     {
         _report.Begin();
@@ -307,7 +307,10 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     // ---- Walking away ----
 
-    /// <summary>Returns a negative number while the character is close enough, 0 while it walks away, and a positive number when it is too far away.</summary>
+    /// <summary>
+    /// Returns a negative number while the character is close enough to the trail or guide. Returns 0 if it is so far away that the mission is aborted unless
+    /// it returns, and a positive number if the mission has to be aborted immediately.
+    /// </summary>
     private int IsAbandoning()
     {
         if (_stateMachine?.State is not (ActiveState or AbandoningState) || IsFtux || IsGoalReached) return -1;

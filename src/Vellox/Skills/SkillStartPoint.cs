@@ -22,9 +22,9 @@ public abstract class SkillStartPoint : Component
     private Tween? _turnTween;
     private bool _isUnderWay;
 
-    /// <summary>Raised when the character that can help has arrived.</summary>
+    /// <summary>Raised when the character that can help the NPC has arrived.</summary>
     public event Action? NPCActivated;
-    /// <summary>Raised when the trail should appear.</summary>
+    /// <summary>Raised when the trail that the character has to follow should appear.</summary>
     public event Action? StartTimerCompleted;
     public EventWrapper Collided { get; } = new();
 
@@ -32,7 +32,7 @@ public abstract class SkillStartPoint : Component
     public SkillSpot? Spot => _npcSpot == null ? null : _npcSpot;
     public Vector3 HotspotPosition => (Spot?.ActivationVisuals?.Transform ?? Transform).Position;
 
-    /// <summary>Seconds between the arrival of the character and the start of the trail.</summary>
+    /// <summary>Seconds between the arrival of the character and the appearance of the trail that it has to follow.</summary>
     protected abstract float SecondsToStart { get; }
     /// <summary>The point that the character looks at during the introduction.</summary>
     protected abstract Vector3 LookTarget { get; }
@@ -57,7 +57,7 @@ public abstract class SkillStartPoint : Component
 
     // ---- Placement ----
 
-    /// <param name="startPosition">Position of the start point itself.</param>
+    /// <param name="startPosition">New position of this start point.</param>
     /// <param name="npcRotation">Degrees.</param>
     protected void Place(SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
     {
@@ -122,7 +122,7 @@ public abstract class SkillStartPoint : Component
         Sequence?.StopSequence();
     }
 
-    /// <summary>Has to be called before this object is destroyed. Detaches the spot from the NPC, which stays in the stage.</summary>
+    /// <summary>Has to be called before this object is destroyed. Detaches <see cref="Spot"/> from the NPC, which stays in the stage.</summary>
     public void Cleanup()
     {
         Spot?.Cleanup();

@@ -23,12 +23,12 @@ public class Narration : Component
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>
-    /// If false, the welcome is played each time the view opens. If true, this ends when the player has heard the welcome to the end or has finished the task.
-    /// From then on, the welcome is the first reminder instead. A restart of the game resets this.
+    /// If false, the welcome is played each time the view opens. If true, it is only played until the player has heard it to the end or has finished the task.
+    /// From then on, the welcome is the first reminder instead. After a restart of the game, it is played as a welcome again.
     /// </summary>
     [Authored] private bool _welcomesOnce = false;
 
-    /// <summary>Set this for a dialog that covers a view with its own narration. While the dialog is open, all other narrations are silent.</summary>
+    /// <summary>Set this for the narration of a dialog that covers another view. While the dialog is open, all other narrations are silent.</summary>
     [Authored] private bool _isQuestion = false;
 
     private static readonly HashSet<string> s_heardVoiceovers = [];
@@ -106,8 +106,8 @@ public class Narration : Component
     }
 
     /// <summary>
-    /// Wobbles the object that the player should touch if a touch has not finished the task. This is only known one frame after the end of the touch: by then,
-    /// a successful touch has called <see cref="Finish"/>.
+    /// Wobbles the object that the player should touch. This happens after each touch that has not finished the task, but only one frame after its end: by
+    /// then, a successful touch has called <see cref="Finish"/>.
     /// </summary>
     private void HighlightAfterTouch()
     {

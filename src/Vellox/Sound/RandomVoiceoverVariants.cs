@@ -14,7 +14,8 @@ public sealed class VariantCollection
 public sealed class RandomVoiceoverVariants : RandomVoiceover
 {
     /// <summary>
-    /// ID of the main voice, which speaks the voiceovers of this asset itself. <see cref="_variantCollections"/> contains the same voiceovers in other voices.
+    /// ID of the main voice, which speaks the voiceovers that are listed directly in this asset. <see cref="_variantCollections"/> contains the same voiceovers
+    /// in other voices.
     /// </summary>
     [Authored] private string _mainCollectionVariantId = "";
     [Authored] private List<VariantCollection> _variantCollections = [];

@@ -39,7 +39,7 @@ public abstract class Stage : Theatre.Stage
 
     /// <summary>
     /// Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>. Handlers of <c>Exited</c> may
-    /// end the current mission. Normally, waiting gifts are opened when a mission ends. Handlers of <c>Leaving</c> therefore keep the gifts closed.
+    /// end the current mission, and the end of a mission normally opens waiting gifts. Handlers of <c>Leaving</c> prevent this.
     /// </summary>
     public event Action? Leaving, Exited;
     /// <summary>Raised when the player has moved to another part of the stage.</summary>
@@ -52,7 +52,8 @@ public abstract class Stage : Theatre.Stage
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
     /// <summary>
-    /// The probes that load the objects in the layers of the stage. The probes for the other objects of the stage are in <c>Compositions</c>.
+    /// The probes that load the objects of the stage layers, which are added after the stage has been loaded. The probes for the stage's own objects are in
+    /// <c>Compositions</c>.
     /// </summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();

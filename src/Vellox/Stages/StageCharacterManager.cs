@@ -147,8 +147,8 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The target is still at the destination of the previous character. Disable the agent while the new character gets this target, so that the
-            // character does not walk there.
+            // The navigator target is an object that marks the destination of a character. It is still at the destination of the previous character. Disable
+            // the agent while the new character gets this object, so that the character does not walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
@@ -238,7 +238,8 @@ public sealed class StageCharacterManager
     }
 
     /// <summary>
-    /// If the previous character stands where an activity begins, swaps the positions of both characters, because the activity may be intended for the new one.
+    /// If the previous character stands where an activity begins, swaps the positions of the previous and the new character, because the activity may be
+    /// intended for the new character.
     /// </summary>
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {

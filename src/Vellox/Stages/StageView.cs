@@ -54,7 +54,10 @@ public class StageView : Theatre.StageView
         }
     }
 
-    /// <summary>Stops the character abruptly. If it slowed down first, it could still collect items that the player does not see.</summary>
+    /// <summary>
+    /// Stops the character abruptly when another view covers the stage. If the character slowed down first, it could still collect items that the player does
+    /// not see.
+    /// </summary>
     private static void StopCharacter()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();

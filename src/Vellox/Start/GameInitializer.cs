@@ -17,7 +17,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Initialization;
 
 /// <summary>
-/// Creates the services that exist until the game quits, after the framework has been initialized. If one of them fails, the error is logged, and the game
+/// Creates services when the framework has been initialized. The services exist until the game quits. If one of them fails, the error is logged, and the game
 /// runs without it.
 /// </summary>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer

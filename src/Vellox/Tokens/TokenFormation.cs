@@ -19,7 +19,9 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     public virtual int Count { get; set; }
     public virtual Vector3 Position { get; set; }
 
-    /// <summary>Requests <see cref="Count"/> tokens. Pass <see cref="OnTokenReceived"/> as the callback to have them laid out together.</summary>
+    /// <summary>
+    /// Requests <see cref="Count"/> tokens. Each request has to use <see cref="OnTokenReceived"/> as its callback, so that the tokens are laid out together.
+    /// </summary>
     public abstract void Spawn(Transform? parent);
 
     public void OnTokenReceived(IToken token)
@@ -27,7 +29,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Call this if a token could not be created, so that the others do not wait for it.</summary>
+    /// <summary>Call this if a token could not be created, so that the other tokens of the formation do not wait for it.</summary>
     public void OnTokenFailed()
     {
         if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
@@ -47,7 +49,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     }
 }
 
-/// <summary>A formation that is not a component.</summary>
+/// <summary>Base class for formations of tokens that are not components.</summary>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
     private readonly TokenGroup _tokens = new();
@@ -62,7 +64,7 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Call this if a token could not be created, so that the others do not wait for it.</summary>
+    /// <summary>Call this if a token could not be created, so that the other tokens of the formation do not wait for it.</summary>
     public void OnTokenFailed()
     {
         if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);

@@ -123,7 +123,7 @@ public sealed class EventAction : BaseAction
     }
 }
 
-/// <summary>Plays music. The previous music returns at the end of the clip or of the whole cutscene.</summary>
+/// <summary>Plays music. The previous music returns when the clip ends, or when the cutscene ends before that.</summary>
 [Known]
 public sealed class MusicAction : BaseAction
 {

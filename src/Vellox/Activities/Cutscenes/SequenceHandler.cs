@@ -20,8 +20,8 @@ public sealed class SequenceHandler : Component
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
     /// <summary>
-    /// Used for animators that are not known in advance. If an entry of <see cref="_animators"/> is empty, the animator is searched for in the object that has
-    /// the same index in this list.
+    /// Objects in which to search for animators that are not known in advance. An object is only searched if the entry of <see cref="_animators"/> with the
+    /// same index is empty.
     /// </summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];

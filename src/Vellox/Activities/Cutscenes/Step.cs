@@ -76,7 +76,7 @@ public sealed class Step : SettingsAsset, IState
         foreach (var action in _allActions) action.CleanUp();
     }
 
-    /// <summary>Resumes the actions after another view has covered the stage.</summary>
+    /// <summary>Resumes the unfinished actions when the stage is no longer covered by another view.</summary>
     internal void Resume()
     {
         foreach (var action in _allActions)

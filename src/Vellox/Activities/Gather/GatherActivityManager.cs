@@ -254,8 +254,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     }
 
     /// <summary>
-    /// Plays the last animation of the clock. After that, the NPC waits for the items that the player has found. If there are none, the mission can be started
-    /// again.
+    /// Plays the last animation of the clock. After that, the player can take the collected items to the NPC. If the player has not collected any, the mission
+    /// can be started again.
     /// </summary>
     private void EndClock()
     {
@@ -312,7 +312,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     public override void PlayPayoff() => _payoff.Activate(CalculateShimmerReward());
 
-    /// <summary>Returns 0 for missions without a time limit, which grant the default amount.</summary>
+    /// <summary>Returns how many shimmers the mission grants. 0 stands for the default amount, which is used for all missions without a time limit.</summary>
     private int CalculateShimmerReward() =>
         !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
 

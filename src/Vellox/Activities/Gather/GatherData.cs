@@ -58,7 +58,9 @@ public sealed class GatherThemeData : SettingsAsset
     /// <summary>Spoken by a mare. If the NPC is a stallion, the voiceovers with the corresponding names are played instead.</summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null, _itemOutroVoiceOver = null;
     [Authored] private int _numberOfSpawnedItems = 0;
-    /// <summary>If true, there is a time limit, and every item counts.</summary>
+    /// <summary>
+    /// If true, the mission has a time limit, and the goal is to collect all items. If false, <see cref="_minimumCollectedItems"/> are enough.
+    /// </summary>
     [Authored] private bool _isTimed = false;
     [Authored] private float _timeDuration = 0;
     [Authored] private VoiceoverResource? _fourSecondLeftVoiceover = null;

@@ -20,7 +20,10 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// character leaves the <see cref="Hotspot.StartVolume"/>.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>The marker shrinks with the distance of the NPC. It has its normal size where one metre covers this many UI units on the screen.</summary>
+    /// <summary>
+    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size when an object of one metre beside the NPC would be this
+    /// many UI units long on the screen.
+    /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
 
     private FloatingMarker _floatingMarker = null!;
@@ -29,7 +32,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     private Vector3? _initialPosition;
     private int _framesInside;
 
-    /// <summary>Passes the player character and the NPC.</summary>
+    /// <summary>The first argument is the player character, and the second one is the NPC.</summary>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
 
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
@@ -79,7 +82,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_initialPosition is not null) OnHotspotEntered();
     }
 
-    /// <summary>Restarts the detection. A character that is already here is reported when it takes a step.</summary>
+    /// <summary>Restarts the detection. If the player character is already inside the hotspot, it is reported when it takes a step.</summary>
     public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
     public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);

@@ -55,7 +55,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
 
     /// <summary>
-    /// Seconds between the meeting and <see cref="CollidedToStart"/> or <see cref="CollidedToComplete"/>, if there is no cutscene to wait for.
+    /// Seconds from the moment when the player character reaches the NPC until <see cref="CollidedToStart"/> or <see cref="CollidedToComplete"/>, if there is
+    /// no cutscene to wait for.
     /// </summary>
     protected abstract float CollidedToStartDelayTime { get; }
     protected abstract float CollidedToCompleteDelayTime { get; }
@@ -220,8 +221,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them. The list can also become empty during
-        // the loop, because a call may reset the spot.
+        // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them. The loop also checks the length of the
+        // list each time, because a call may reset this spot, which clears the list.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

@@ -21,7 +21,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
     private readonly RepeatingStageTimer _voIdleTimer;
-    /// <summary>Reminds the player while a marker points to the item or back to the NPC.</summary>
+    /// <summary>Tells an idle player again what to do, while a marker points to the lost item or back to the NPC.</summary>
     private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _itemSpawnData = null!;

@@ -4,7 +4,9 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>The spot of an NPC that has lost an item: names the item, shows its icon and takes it back.</summary>
+/// <summary>
+/// Controls the spot of an NPC that has lost an item. The NPC names the item there, its icon is shown, and the player returns the item to the NPC.
+/// </summary>
 public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 {
     private const float SecondsToIcon = 0.5f, SecondsToReturnItem = 0.5f, SecondsToHide = 1.5f;

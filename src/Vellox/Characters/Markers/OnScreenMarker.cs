@@ -49,8 +49,8 @@ public class OnScreenMarker : Marker
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // Avoiding the controls may have moved this marker below a marker at the edge of the screen. In this case, move it away from there: vertically if the
-        // controls have moved it horizontally, and the other way round.
+        // The marker has been moved away from the controls, and may now overlap a marker at the edge of the screen. If it does, move it again, but in the other
+        // direction: vertically if it was moved horizontally before, and horizontally if it was moved vertically.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 

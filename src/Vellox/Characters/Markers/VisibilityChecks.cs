@@ -70,7 +70,7 @@ internal static class VisibilityChecks
             if (IsVisibleFrom(ground)) return true;
             hasGroundInFront = true;
         }
-        return !hasGroundInFront && IsVisibleFrom(foot);    // no ground in front, as at the edge of a stage: assume that the character stands at the object
+        return !hasGroundInFront && IsVisibleFrom(foot);    // if there is no ground in front of the object, as at the edge of a stage, check the view from the object's own position
 
         bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
     }
@@ -82,8 +82,8 @@ internal static class VisibilityChecks
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
     /// <summary>
-    /// Returns how many of five points of an object are visible: its four corners and its centre. Checks the rendered meshes instead of the colliders, because
-    /// meshes that have moved or are swaying can hide a point where there is no collider.
+    /// Returns how many of five points of an object are visible: its centre, and the four corners of an upright rectangle around the centre. Checks the
+    /// rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
     /// </summary>
     /// <param name="cutout">The hole that the camera cuts into houses and other objects that hide the player character. Null for none.</param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, SightCutout? cutout)

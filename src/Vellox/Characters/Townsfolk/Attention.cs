@@ -10,7 +10,7 @@ public sealed class Attention : Component
 
     [Authored] private Gaze? _gaze = null;
 
-    /// <summary>What to look at while the player character is not near, such as another NPC.</summary>
+    /// <summary>What this NPC looks at while the player character is not near, such as another NPC.</summary>
     public Transform? Company { get; set; }
     public bool SeesPlayerCharacter { get; private set; }
 

@@ -32,7 +32,9 @@ public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSet
         if (colorRamp != null && renderer != null) renderer.Material?.Set(s_colorRampId, colorRamp);
     }
 
-    /// <summary>Replaces the current body part. If the settings contain no attachment, the current part is only removed.</summary>
+    /// <summary>
+    /// Removes the current body part, and adds the one that the settings contain as their attachment. If they contain none, no part is added.
+    /// </summary>
     public virtual void Apply(TSettings settings)
     {
         ArgumentNullException.ThrowIfNull(settings);

@@ -12,7 +12,7 @@ public sealed class WanderingNpc : Component
     /// <summary>Distance in metres between the centres of two characters that face each other.</summary>
     internal const float FaceToFace = 1.7f;
     private const float MinDistance = 1.55f;                // metres; any closer, and the muzzles would overlap
-    private const float HomeRadius = 9, MaxPathLength = 14;     // metres: distance from home, and length of a path including detours
+    private const float HomeRadius = 9, MaxPathLength = 14;     // metres: maximum distance of the NPC from its home position, and maximum length of a path including detours
     private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
     private const float ChatDistance = 2;                   // metres
@@ -72,7 +72,10 @@ public sealed class WanderingNpc : Component
 
     // ---- Walking ----
 
-    /// <summary>Stops while the player character is coming to this NPC. Gives up the path if it is blocked or no longer suitable.</summary>
+    /// <summary>
+    /// Updates an NPC that is walking. The NPC stops while the player character is coming to it, and gives up its path if the path is blocked or no longer
+    /// suitable.
+    /// </summary>
     private void Walk(Navigator? player)
     {
         bool isAttending = !isSteppingAside && IsAttendingTo(player);
@@ -325,7 +328,10 @@ public sealed class WanderingNpc : Component
         return true;
     }
 
-    /// <summary>Returns whether the NPC stands between the player character and the camera. The target is a position beside the player character.</summary>
+    /// <summary>
+    /// Returns whether the NPC stands between the player character and the camera. If it does, it should move to <paramref name="target"/>, a position beside
+    /// the player character.
+    /// </summary>
     private bool IsBlockingViewOf(Navigator player, out Vector3 target)
     {
         var offset = Transform.Position - player.Transform.Position;
@@ -334,11 +340,11 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the player character is still very close after the NPC has waited for it. This means that the player character wants to pass.
+    /// Returns whether the NPC is in the way: the player character is still very close, although the NPC has already stood still for it for some time.
     /// </summary>
     /// <param name="target">
-    /// The position to which the NPC should move. The side of the player character is random, so that another attempt can succeed if there is no space on one
-    /// side.
+    /// The position to which the NPC should move. It is on a random side of the player character, so that another attempt can succeed if there is no space on
+    /// one side.
     /// </param>
     private bool IsHoldingUp(Navigator player, out Vector3 target)
     {

@@ -12,8 +12,8 @@ public sealed class AutoplayPointer
     /// </summary>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>
-    /// In metres. If no point is found where a touch reaches the ground, the point at this distance is touched anyway. In this case, an open tray may cover the
-    /// screen. A tap near the character closes the tray, while a tap further away could hit a button.
+    /// Distance in metres from the character. If no point is found where a touch reaches the ground, autoplay touches the path at this distance. The ground may
+    /// be hidden by an open tray: a tap near the character closes the tray, while a tap further away could hit a button.
     /// </summary>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
@@ -33,7 +33,7 @@ public sealed class AutoplayPointer
     public bool Find(Vector3 goal)
     {
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { ActiveInHierarchy: true } character || character.Get<Navigator>() is not { } navigator || Camera.Main is not { } camera) return false;
-        // There is no path for a sitting character, but any touch makes it get up.
+        // No path can be computed for a sitting character. Use a straight line to the goal instead, because any touch makes the character get up.
         IReadOnlyList<Vector3> corners = navigator.ComputePath(goal, path) ? path.Corners : character.Get<ICharacterNavigator>() is { IsOnAnchor: true } ? [character.Transform.Position, goal] : [];
         if (corners.Count == 0) return false;
         RemainingDistance = 0;
@@ -73,7 +73,9 @@ public sealed class AutoplayPointer
         return corners[^1];
     }
 
-    /// <summary>Returns whether a touch at a point of the screen reaches the ground, and reaches it at the given position.</summary>
+    /// <summary>
+    /// Returns whether a touch at a point of the screen would hit the ground near the given position, and no other object that reacts to touches.
+    /// </summary>
     private bool IsGroundTouchable(Camera camera, Vector3 position, Vector2 screenPoint) =>
         TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is not null
         && (!Physics.Raycast(camera.ScreenRay(screenPoint), out var hit, mask: groundMask, triggers: TriggerMode.Ignore) || Vector3.Distance(hit.Point, position) < ArrivalDistance);

@@ -12,12 +12,13 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MaxMeshDistance = 0.25f;
     /// <summary>
-    /// Maximum distance and step size of a search, in metres. If the player touches a barrel or a house, the character walks to the ground in front of it. This
-    /// ground is searched for from the touched object towards the camera.
+    /// If the player touches a barrel or a house, the character walks to the ground in front of it. The search for this ground begins at the touched object and
+    /// continues towards the camera, up to this distance and in steps of this size. Both are in metres.
     /// </summary>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
-    /// In metres. While a touch is held at a point where the character cannot walk, a new destination is only set when the remaining path is shorter than this.
+    /// In metres. If the player holds a touch at a point where the character cannot walk, the character first continues to its previous destination. It only
+    /// gets a new one, near the touched point, when the remaining path is shorter than this.
     /// </summary>
     private const float MinRemainingDistance = 1;
     /// <summary>Distance in metres of the point to which a touch on the sky sends the character.</summary>
@@ -165,8 +166,9 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character. Objects such as barrels are then ignored, because the finger may only be passing over them. If the
-    /// character cannot walk to the touched point, it continues along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
+    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them. If the
+    /// character cannot walk to the touched point, a held touch leads it along the edge of the navigation mesh, because it could otherwise stop just before an
+    /// exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {

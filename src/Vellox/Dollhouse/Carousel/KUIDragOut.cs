@@ -91,8 +91,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     }
 
     /// <summary>
-    /// Releases the tile. This is skipped only if <see cref="OnHoldTimeElapsed"/> has already released it. After a drag, it is not skipped:
-    /// <see cref="OnEndDrag"/> is called first and resets <see cref="_isDraggedOut"/>.
+    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it. At the end of a drag, <see cref="OnEndDrag"/> is called first and
+    /// resets <see cref="_isDraggedOut"/>, so the tile is released here, too.
     /// </summary>
     public void OnPointerUp(PointerEvent e)
     {

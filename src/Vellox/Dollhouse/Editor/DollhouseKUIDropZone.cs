@@ -80,7 +80,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     }
 
     /// <summary>
-    /// Shrinks the prop into the chest. The camera stops following it: the chest is near the edge of the screen, where a dragged prop scrolls the view.
+    /// Shrinks the prop into the chest. The chest is near the edge of the screen, where a dragged prop scrolls the view. To prevent this, the camera stops
+    /// following the prop.
     /// </summary>
     private void PausePropPlacement(EditModeProp prop)
     {

@@ -25,7 +25,7 @@ public sealed class EditModePropDragHandler : Component
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
-    /// <param name="e">The event that dragged the item out. Null after a tap, which places the prop in the centre.</param>
+    /// <param name="e">The event that dragged the prop out of its tray. Null if the prop was tapped. It is then placed in the centre.</param>
     public void Carry(EditModePropProxy proxy, PointerEvent? e)
     {
         (_loadingProxy, _spawnAtCenterCamera) = (proxy, e is null);
@@ -79,7 +79,7 @@ public sealed class EditModePropDragHandler : Component
     {
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
-        // There is no floor behind the trays, which cover a part of the screen. Use the nearest walkable point.
+        // The finger may be on a tray, at a point of the screen where the room has no floor. Use the nearest walkable point instead.
         var below = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }

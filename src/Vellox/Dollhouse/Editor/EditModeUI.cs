@@ -29,7 +29,7 @@ public sealed class EditModeUI : Component
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
     [Authored] private AudioClip? _refusedSFX = null;
-    /// <summary>Opens the bar as soon as the player enters the room.</summary>
+    /// <summary>If true, the edit bar opens as soon as the player enters the room.</summary>
     [Authored] private bool _isInEditModeFromStart = true;
 
     private readonly EditStatistics _period = new();
@@ -175,7 +175,9 @@ public sealed class EditModeUI : Component
         UpdatePanels();
     }
 
-    /// <summary>Disables navigation while the player furnishes, so that touches don't move the player character. Seated characters are not affected.</summary>
+    /// <summary>
+    /// Disables navigation while the player furnishes the room, so that touches don't move the player character. Seated characters are not affected.
+    /// </summary>
     private static void SetCharacterNavigationActive(bool isActive)
     {
         if (CharacterUtilities.ActiveNavigator is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);

@@ -93,8 +93,8 @@ public sealed class EditModeUIAnimator : Component
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     /// <remarks>
-    /// The shader adds the horizontal texture coordinate of each pixel to the ramp position. In an atlas, this coordinate also contains the position of the
-    /// sprite, which is therefore subtracted here.
+    /// The colour of the bar is a position in a colour ramp. The shader adds the horizontal texture coordinate of each pixel to this position. In an atlas, the
+    /// coordinate also contains the position of the sprite, which is therefore subtracted here.
     /// </remarks>
     private void UpdateBarColour()
     {

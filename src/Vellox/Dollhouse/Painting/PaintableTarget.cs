@@ -9,7 +9,9 @@ public sealed class PaintableTags(string value) : Tag(value)
     public static readonly PaintableTags DollhousePaintableSurface = new("DollhousePaintableSurface");
 }
 
-/// <summary>An object that saves the asset reference of its pattern, and shows the pattern again after it has been reloaded.</summary>
+/// <summary>
+/// An object that can be painted with a pattern. It saves the asset reference of the pattern, and shows the pattern again when the object has been reloaded.
+/// </summary>
 public interface IPaintable
 {
     void AssignPaintTextureAssetReference(AssetReference? assetReference);

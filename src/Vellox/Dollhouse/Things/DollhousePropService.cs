@@ -142,7 +142,7 @@ public sealed class DollhousePropService : IDollhousePropService
             }
             catch (Exception)
             {
-                // The file is unreadable. Without it, the room and the position of the prop are unknown, so the prop can't be restored.
+                // The save file of this prop is unreadable. The prop can't be restored, because only this file contains its room and its position.
             }
             if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
         }
@@ -175,7 +175,10 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
-    /// <remarks>The stage loads the props of all nearby proxies. If hidden proxies were not excluded, it would load their props, too.</remarks>
+    /// <remarks>
+    /// Excludes a hidden proxy from the search for nearby proxies, and includes it again when it is visible. Otherwise, the stage would also load the props of
+    /// hidden proxies.
+    /// </remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
         if (proxy == null || !_stageProxies.Contains(proxy)) return;
@@ -190,7 +193,10 @@ public sealed class DollhousePropService : IDollhousePropService
         if (!_group.Members.Contains(proxy)) _group.Add(proxy);
     }
 
-    /// <summary>Saves the list before deleting the prop's data: if the app is killed in between, the prop is in its tray only, not also in the room.</summary>
+    /// <summary>
+    /// Saves the list of props in the room, and then deletes the prop's own data. If the app is killed in between, the prop is only in its tray. In the reverse
+    /// order, it could be in its tray and in the room.
+    /// </summary>
     public void RemoveProxy(EditModePropProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);

@@ -17,7 +17,7 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>A touch on this object disables the props behind it. Enables them again, in case this object is disabled before the touch ends.</summary>
+    /// <summary>Enables the props behind this object again. A touch on this object has disabled them, and may not have ended yet.</summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

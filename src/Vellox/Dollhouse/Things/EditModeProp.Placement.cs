@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Vellox.Props;
 
-// Where the prop can be placed.
+// This file determines where the prop can be placed.
 public partial class EditModeProp
 {
     private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
@@ -63,8 +63,8 @@ public partial class EditModeProp
 
     protected override void UpdatePlacement()
     {
-        // Search for a free position nearby if the prop was released at a valid position, comes from a tray, or is held against a wall. In all other cases, the
-        // prop was already tinted red when it was released, and returns to its starting position.
+        // The prop moves to the nearest free position if it was released at a valid position, comes from a tray, or is held against a wall. In all other cases,
+        // it was already tinted red when it was released, and returns to its starting position.
         CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
@@ -110,7 +110,7 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        IsAutoPlaced = false;                               // no free position is well visible, so accept the nearest one
+        IsAutoPlaced = false;                               // other props would hide too much of the prop at each free position, so accept the nearest one
         return FindValidPlacementInRadius(start, maxRadius);
     }
 

@@ -7,7 +7,7 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Props;
 
-// Saving, and moving the prop out of its tray and back.
+// This file contains the methods that save the prop, and those that move it out of its tray and back.
 public partial class EditModeProp
 {
     /// <summary>

@@ -9,7 +9,7 @@ public interface IEditModeTogglePropStateData
     void OnExit();
 }
 
-/// <summary>Shows and hides objects when the state is entered.</summary>
+/// <summary>Belongs to one of the states of a prop. Shows some objects and hides others when the prop enters this state.</summary>
 public class EditModeTogglePropStateData : Component, IEditModeTogglePropStateData
 {
     [Authored] private List<SceneObject> _objectsToShow = [], _objectsToHide = [];

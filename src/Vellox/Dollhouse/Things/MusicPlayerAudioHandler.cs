@@ -30,7 +30,7 @@ public sealed class MusicPlayerAudioHandler : Component
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
     }
 
-    /// <summary>Switches the music player off, just like a tap.</summary>
+    /// <summary>Switches the music player off, as if it had been tapped.</summary>
     public void DisablePlayer()
     {
         if (_toggleProp != null) _toggleProp.PropTapped();

@@ -46,8 +46,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>
-    /// True if the player had not seen this item before the trays were opened. The tile then stays behind those of known items until all trays are closed, even
-    /// if the player sees the item in the meantime.
+    /// True if the player had not seen this item before the trays were opened. The item is then sorted after all known items until all trays are closed, even
+    /// if the player sees it in the meantime.
     /// </summary>
     internal bool WasNewOnOpening { get; set; }
     /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>

@@ -111,7 +111,10 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Order ----
 
-    /// <summary>Sorts the tiles. New items keep their position after the player has seen them, so that no tile moves while the player reaches for it.</summary>
+    /// <summary>
+    /// Sorts the tiles, with new items after the known ones. An item counts as new until the trays are closed, even if the player has seen it in the meantime.
+    /// Otherwise, tiles would move while the player reaches for them.
+    /// </summary>
     public void SortItems()
     {
         foreach (var tile in _carouselItems)
@@ -123,7 +126,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     }
 
     /// <summary>
-    /// Called when the trays are closed. The next time a tray is opened, items that were new and have been seen are sorted among the known items.
+    /// Called when the trays are closed. Items that the player has seen since the trays were opened no longer count as new. The next time a tray is opened,
+    /// they are sorted among the known items.
     /// </summary>
     public void ResetNewItems() => _newSinceOpening.Clear();
 
@@ -137,7 +141,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>Returns the tile at the left end of a looping tray, or null if it is also the first tile in the sorted order.</summary>
     private KUICarouselItem? FindLoopStart() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
 
-    /// <summary>Applies the order to the layout. A looping tray keeps its scroll position. Otherwise, all tiles would jump under the finger.</summary>
+    /// <summary>Applies the sorted order to the layout. A looping tray keeps its scroll position, so that the tiles do not jump under the finger.</summary>
     private void Arrange(KUICarouselItem? loopStart)
     {
         int startIndex = loopStart is null ? 0 : Math.Max(0, _carouselItems.IndexOf(loopStart));

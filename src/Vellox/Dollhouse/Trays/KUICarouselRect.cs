@@ -26,8 +26,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// Where a tile is placed in the visible part of the tray: when it snaps into place, when the automatic scroll starts, and when the automatic scroll ends.
-    /// X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// Positions of a tile in the visible part of the tray: after it has snapped into place, at the start of the automatic scroll, and at the end of the
+    /// automatic scroll. In each of them, X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>
@@ -65,7 +65,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
     /// <summary>
-    /// True if the tray may loop and is long enough for that: even its longest tile can be moved from one end to the other while both ends are out of view.
+    /// True if the tray may loop and is long enough for that. A looping tray moves tiles from one end to the other. Even for the longest tile, this must be
+    /// possible while both ends are out of view.
     /// </summary>
     private bool CanLoop
     {

@@ -22,7 +22,7 @@ public static class LoadingScreenAction
 
     private static void End()
     {
-        FlowManager.Instance.ActionFailed -= OnActionFailed;     // a later action may fail behind a loading screen that other code has shown
+        FlowManager.Instance.ActionFailed -= OnActionFailed;     // otherwise, a later action that fails could hide a loading screen that other code has shown
         HideLoadingScreen();
     }
 

@@ -6,7 +6,8 @@ public sealed class BubbleMakerControls : Component
     [Authored] private float _bubbleMaxScale = 1, _bubbleMinScale = 0.4f, _bubbleInitialScale = 0.1f, _bubbleScaleTime = 1;
     [Authored] private float _bubbleSpawnRate = 0.3f, _bubbleExpiry = 3.5f, _bubbleSpeed = 1;
     /// <summary>
-    /// Maximum distance from the launch position. If <see cref="_approachBubbleBounds"/> is true, a bubble slows down on the way there.
+    /// Maximum distance of a bubble from its launch position. If <see cref="_approachBubbleBounds"/> is true, the bubble slows down as it approaches this
+    /// distance.
     /// </summary>
     [Authored] private float _bubbleBounds = 3;
     [Authored] private bool _approachBubbleBounds = true;

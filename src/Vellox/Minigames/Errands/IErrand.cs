@@ -9,7 +9,9 @@ public interface IErrand
     bool IsActive { get; }
     /// <summary>Whether the errand was completed since its last activation.</summary>
     bool IsCompleted { get; }
-    /// <summary>Activated by <see cref="Complete"/>. The errand only counts as completed when the payoff has ended. Null if there is no payoff.</summary>
+    /// <summary>
+    /// The payoff that <see cref="Complete"/> starts. The errand only counts as completed when the payoff has ended. Null if there is no payoff.
+    /// </summary>
     IErrandPayoff? Payoff { get; }
     void Activate();
     void Complete();

@@ -11,7 +11,7 @@ public sealed class FlightShowConfig : SettingsAsset
     [Authored] private float _speed = 0;
     /// <summary>Seconds that the player has to draw a figure.</summary>
     [Authored] private float _traceDuration = 0;
-    /// <summary>Seconds of applause after the last figure.</summary>
+    /// <summary>Seconds of applause after the player has drawn the last flight figure.</summary>
     [Authored] private float _applauseDuration = 0;
     [Authored] private AudioClip? _applause = null;
     [Authored] private VoiceoverResource? _wellDone = null;
@@ -27,7 +27,7 @@ public sealed class FlightShowConfig : SettingsAsset
     public VoiceoverResource? WellDone => _wellDone;
     /// <summary>Score of a figure that was drawn without a mistake.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
-    /// <summary>Score of a figure that was completed with mistakes.</summary>
+    /// <summary>Score of a flight figure that the player has completed with mistakes.</summary>
     public float GreatScoreValue => _greatScoreValue;
     /// <summary>Score of a figure that was not completed in time.</summary>
     public float OopsScoreValue => _oopsScoreValue;

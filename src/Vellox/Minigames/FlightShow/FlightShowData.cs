@@ -2,7 +2,7 @@ using Kestry.Commands;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Data that the steps of a flight show share: the remaining flight figures, and the scores of those that the player has drawn.</summary>
+/// <summary>Contains the data that all steps of a flight show use: the remaining flight figures, and the scores of those that the player has drawn.</summary>
 public sealed class FlightShowData : IDisposable
 {
     private List<MoveDefinition> _definitions = [];

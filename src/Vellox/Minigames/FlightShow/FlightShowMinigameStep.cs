@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// </summary>
 public abstract class FlightShowMinigameStep : MinigameStep
 {
-    /// <summary>Euler angles in degrees. The character faces the right side of the screen, which is the direction of the show.</summary>
+    /// <summary>Euler angles in degrees. The character faces the right side of the screen, because the flight show moves in that direction.</summary>
     public static readonly Vector3 CHARACTER_ROTATION = new(0, 90, 0);
 
     private readonly List<Handle> _handles = [];
@@ -70,7 +70,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
     });
 
     /// <summary>
-    /// Instantiates a template below the root of the show, by default at the origin. The step counts as loaded when the last of its parts has been loaded.
+    /// Instantiates a template below the root object of the flight show, by default at the origin. This step of the show counts as loaded when all objects that
+    /// it creates have been loaded.
     /// </summary>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);

@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// <summary>Shows a flight figure that the player has found in a gift: the character flies once along the spline of the figure.</summary>
 public sealed class FlownFigure : Component
 {
-    private const float LookAhead = 0.01f;                  // ratio of the whole spline
+    private const float LookAhead = 0.01f;                  // as a fraction of the whole spline
 
     [Authored] private MoveDefinition? _move = null;
     [Authored] private Transform? _friend = null;

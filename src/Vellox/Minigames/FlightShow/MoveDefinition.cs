@@ -57,7 +57,7 @@ public sealed class SplineAnimation
     [Authored] public AnimatorParameter AnimationParameter { get; private set; } = new();
 }
 
-/// <summary>All figures, in the order in which the tray shows them.</summary>
+/// <summary>All flight figures, in the order in which the tray shows them.</summary>
 public sealed class MoveCollection : SettingsAsset
 {
     [Authored] private MoveDefinition[] _moves = [];

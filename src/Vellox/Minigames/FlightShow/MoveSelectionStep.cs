@@ -20,7 +20,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
-    // For longer shows. Not used yet.
+    // For flight shows with four or five figures. Not used yet.
     public AssetReference? FourMovesPrefabReference { get; set; }
     public AssetReference? FiveMovesPrefabReference { get; set; }
     public AssetReference? MovesTrayPrefabReference { get; set; }

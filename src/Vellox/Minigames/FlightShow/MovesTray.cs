@@ -44,7 +44,7 @@ public sealed class MovesTray : PanelElement
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
-    /// <summary>Hides the rows in which the player owns no figure, since a lower tray leaves more of the stage visible.</summary>
+    /// <summary>Hides the rows in which the player owns no flight figure, so that the tray covers less of the stage.</summary>
     private void HideEmptyRows()
     {
         int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
@@ -111,7 +111,7 @@ public sealed class MoveTrayItem : Component
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
     }
 
-    /// <summary>Shows the shape of a figure that the player does not own yet. If null, the item shows no shape.</summary>
+    /// <summary>Shows the shape of a flight figure that the player does not own yet. If null, the item shows no shape.</summary>
     public void ShowLockedMove(MoveDefinition? definition)
     {
         if (_dent == null) return;

@@ -108,7 +108,7 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         var direction = point.Position - transform.Position;
         if (Vector3.DistanceSquared(transform.Position, target) < MinMovementSquared)
         {
-            // The character has reached the end. On an open spline, that happens before the ratio is 1.
+            // The character no longer moves, so it has reached the end of the spline. On an open spline, this happens before the ratio is 1.
             _currentRatio = 1;
             return;
         }

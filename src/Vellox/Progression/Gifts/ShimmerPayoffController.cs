@@ -113,7 +113,7 @@ public sealed class ShimmerPayoffController : Component
 
     // ---- End ----
 
-    /// <summary>Ends the payoff early because another view needs the screen.</summary>
+    /// <summary>Ends the payoff early. Called when another view needs the screen.</summary>
     public void Complete()
     {
         if (_currentPayoff is { } running) running.Complete();
@@ -137,7 +137,7 @@ public sealed class ShimmerPayoffController : Component
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Raise(Completed);                         // without fading out, because another view, such as the map, already covers the stage
+        else Guard.Raise(Completed);                         // do not fade out the overlay, because another view, such as the map, already covers the stage
     }
 
     protected override void OnDestroyed()

@@ -10,8 +10,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
     /// <summary>
-    /// Models are scaled so that their longest side is this many UI units long. This is also the maximum scale factor, so models smaller than one unit remain
-    /// shorter.
+    /// In UI units. Models are scaled so that their longest side has this length. This is also the maximum scale factor, so a model that is smaller than one
+    /// unit remains shorter than this.
     /// </summary>
     private const float Size = 125;
     /// <summary>If a model has a child called "Center", the model is moved vertically by the height of this child, multiplied by this factor.</summary>
@@ -102,7 +102,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         };
     }
 
-    /// <summary>Scales a model to the common size and centres it vertically.</summary>
+    /// <summary>Scales a model to <see cref="Size"/>, and centres it vertically.</summary>
     private static void Fit(Transform model)
     {
         var box = Measure(model);

@@ -100,8 +100,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing if the payoff has been loaded, but not started. The service subscribes to the end of a payoff only when it starts, so it would miss an
-    /// earlier end and never show another gift.
+    /// Does nothing if the payoff has been loaded, but not started. This service only subscribes to the end of a payoff when the payoff starts. If the payoff
+    /// ended before that, the service would not notice it, and would never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {

@@ -20,7 +20,7 @@ public sealed class GiftsProvider : IRewardsProvider
 
     /// <summary>
     /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends gift packs that are defined only in the
-    /// inventory configuration. The items of these additional packs are added to the collections that their item definitions name.
+    /// inventory configuration. For each item in such a pack, the item definition names the collection to which the item is added.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
@@ -97,7 +97,7 @@ public sealed class GiftsProvider : IRewardsProvider
     }
 
     /// <summary>
-    /// Returns the number of gifts that are needed for all items that can still be earned. A gift contains all items of a pack that have the same unlock order.
+    /// Returns how many more gifts the player needs in order to earn all remaining items. A gift contains all items of a pack that have the same unlock order.
     /// </summary>
     public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
 

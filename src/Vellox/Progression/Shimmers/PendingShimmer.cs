@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Progression;
 /// </summary>
 public static class PendingShimmer
 {
-    private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity with pending shimmer
+    private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
     /// <summary>
     /// Maximum number of pending shimmers. Players never have nearly as many when they leave a stage, but a damaged save file could contain any number.
     /// Granting 100,000 shimmers would freeze the game while the next stage loads.
@@ -33,7 +33,8 @@ public static class PendingShimmer
     public static void Remove(int count) => Count -= count;
 
     /// <summary>
-    /// Removes one pending shimmer when the player has collected this token. The token adds the shimmer to the bar itself, so it must not be granted again.
+    /// Removes one pending shimmer when the player has collected this token. The token itself adds the shimmer to the shimmer bar, so it must not be granted
+    /// again.
     /// </summary>
     public static void RemoveWhenCollected(IToken token) => token.CollectionEnded += OnCollected;
 

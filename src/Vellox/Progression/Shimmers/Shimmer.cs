@@ -49,7 +49,7 @@ public sealed class Shimmer : TokenBehaviour
         if (!IsCollecting && Clock.Time - _shimmerSpawnTime >= CanCollectShimmerDelayTime && s_locator.GetNearest(_looterTag, Transform.Position) == other) Collect(false);
     }
 
-    /// <summary>Ends the flight into the bar early, because the player is leaving the stage.</summary>
+    /// <summary>Ends the flight of this shimmer into the shimmer bar early, because the player is leaving the stage.</summary>
     public void Arrive()
     {
         if (IsCollecting && _flight != null) _flight.Finish();

@@ -22,7 +22,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     [Authored] private Curve _moveToBarSpeedCurve = Curve.Linear();
     [Authored] private Tag _tokenBarTag = ShimmerTags.ShimmerUI;
     [Authored] private Tag _tokenCameraTag = Tag.None;
-    /// <summary>The visible parts of the shimmer. They are on the UI layer during the flight.</summary>
+    /// <summary>The visible parts of the shimmer. They are on the UI layer while the shimmer flies into the shimmer bar.</summary>
     [Authored] private List<SceneObject?> _visuals = [];
     /// <summary>Before the flight, the shimmer winds up: it moves by this offset in UI units, for this duration in seconds.</summary>
     [Authored] private float _windUpDuration = 0.5f;

@@ -80,7 +80,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // If the value has fallen and there is an earned reward, the bar was filled. If it has fallen without a reward, the counter was only reset.
+        // The value falls when the bar has been filled, and when the counter is reset. Only a filled bar earns a reward, so check whether there is one.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();

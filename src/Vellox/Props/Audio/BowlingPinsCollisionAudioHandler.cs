@@ -47,7 +47,7 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
         IsHit = true;
     }
 
-    /// <summary>Only the first pin in the list plays the sound for all of them.</summary>
+    /// <summary>Plays one sound for all pins that were hit. Only the first pin in the list does this.</summary>
     protected override void Update()
     {
         if (s_hitCount == 0 || Clock.Time < s_soundTime || !ReferenceEquals(s_pins[0], this)) return;

@@ -113,7 +113,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>Converts the position of a held prop to its position on the surface below.</summary>
     protected Vector3 Lower(Vector3 position) => position - new Vector3(0, DragHeight, 0);
 
-    /// <summary>The bounds of all active colliders and of the prop's own position, in world space.</summary>
+    /// <summary>The smallest box in world space that contains all active colliders of the prop and the position of its transform.</summary>
     protected Box Body
     {
         get
@@ -127,7 +127,7 @@ public class NavMeshDraggableProp : DraggableProp
 
     protected Box BodyAt(Vector3 position) => new(Body.Center + position - Transform.Position, Body.Size);
 
-    /// <summary>Distance from the bottom of the prop up to its own position.</summary>
+    /// <summary>Distance from the bottom of the prop up to the position of its transform.</summary>
     protected float GetBottomOffset() => Transform.Position.Y - Body.Min.Y;
 
     protected bool IsOnGround(Vector3 point) => Navigation.Nearest(point, MaxPlacementError, NavMeshAreaMask, out var ground) && ground.Distance < MaxPlacementError;
@@ -143,7 +143,10 @@ public class NavMeshDraggableProp : DraggableProp
         return Nearest(new Ray(start, -Vector3.UnitY)) is { Normal.Y: >= MinGroundNormalY } ground ? ground : null;
     }
 
-    /// <summary>Additional layers for the raycast. The prop passes through their colliders, but must not disappear behind them.</summary>
+    /// <summary>
+    /// Additional layers that are searched for a surface below the finger. The prop passes through colliders on these layers, but must not disappear behind
+    /// them.
+    /// </summary>
     protected virtual int Scenery => 0;
 
     /// <summary>Returns the nearest solid surface, or the surface of the water if that is nearer: a held prop does not dive.</summary>

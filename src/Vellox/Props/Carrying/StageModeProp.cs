@@ -38,8 +38,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
     /// <summary>
-    /// True if <see cref="UpdateCachedStartingPosition"/> has moved the prop to a valid position. <see cref="CachedStartingPosition"/> already contains this
-    /// position, so the next drag does not set it again.
+    /// True if <see cref="UpdateCachedStartingPosition"/> has moved the prop to a valid position and has stored this position in
+    /// <see cref="CachedStartingPosition"/>. The next drag then does not overwrite the stored position.
     /// </summary>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>

@@ -13,7 +13,7 @@ public sealed class BowlingPinReset : Component
 {
     private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the pins hop one after the other
     private const float MinUprightY = 0.9f;
-    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;        // metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and stays
+    private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;        // metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and is not moved back
 
     private static readonly List<BowlingPinReset> s_pins = [];
     private static float s_restTime;

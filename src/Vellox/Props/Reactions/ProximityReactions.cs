@@ -86,7 +86,7 @@ namespace Kestry.Vellox.Props.Animation
         }
     }
 
-    /// <summary>Plays an animation as long as it is enabled.</summary>
+    /// <summary>Plays an animation as long as this component is enabled.</summary>
     public sealed class AlwaysAnimatingPropAnimation : Component, IPropAnimator
     {
         [Authored] private KestryAnimator? _animator = null;

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Props
     /// <summary>Base class for components that react when their prop is touched.</summary>
     public abstract class TapReaction : Component
     {
-        /// <summary>The prop on the same object, unless content assigns another one.</summary>
+        /// <summary>The prop whose touches cause the reaction. If none is assigned, the prop on the same object is used.</summary>
         [Authored] private Prop? _prop = null;
 
         protected override void OnFieldsRestored() => _prop ??= Get<Prop>();

@@ -215,7 +215,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (isActiveCharacter && !IsEditMode && FindSlot(navigator) is { } slot) GetUp(slot, destination);
     }
 
-    /// <summary>A sitting character that becomes the active one gets up, and waits for a destination.</summary>
+    /// <summary>If the new active character is sitting here, it gets up and waits for a destination.</summary>
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator && FindSlot(navigator) is { } slot) GetUp(slot, null);

@@ -66,7 +66,7 @@ public class NavigatableHotspotProp : Prop
         ArgumentNullException.ThrowIfNull(navigator);
         var anchor = (NavigationAnchor ?? Transform).Position;
         if (!Navigation.Nearest(anchor, MeshReach, Navigation.AllAreas, out var destination) && !Navigation.ClosestEdge(anchor, Navigation.AllAreas, out destination)) return;
-        Goal = null;                                         // SetDestination raises DestinationUpdated; with the previous goal, its handlers could mistake the new path for the previous one
+        Goal = null;                                         // SetDestination raises DestinationUpdated; if Goal still had its previous value, the handlers could mistake the new path for the previous one
         if (navigator.SetDestination(destination.Point, OverrideControlLock) && navigator.Agent is { } agent) navigator.PushAgentSettings(new NavMeshAgentSettings(agent) { StoppingDistance = _stoppingDistance });
         Goal = destination.Point;
     }

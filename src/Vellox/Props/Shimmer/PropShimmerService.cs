@@ -6,7 +6,7 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Chooses props of a stage that contain shimmer, and releases it when the player first interacts with them.</summary>
+/// <summary>Chooses which props of a stage contain shimmer, and releases the shimmer when the player first interacts with such a prop.</summary>
 public interface IPropShimmerService
 {
     Theatre.Stage? Stage { get; set; }

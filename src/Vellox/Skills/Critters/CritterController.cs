@@ -8,8 +8,8 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// An animal in a critter rescue. The guide runs ahead along the trail, and waits for the player character when it falls behind. The critter in the hay only
-/// dances when it has been rescued.
+/// An animal in a critter rescue. One animal, the guide, runs ahead along the trail, and waits for the player character when the character falls behind. The
+/// other animal is stuck in a haystack, and only dances when it has been rescued.
 /// </summary>
 public abstract class CritterController : Component
 {
@@ -253,10 +253,10 @@ public abstract class CritterController : Component
     }
 }
 
-/// <summary>A critter that dances without any extra movement.</summary>
+/// <summary>A critter that only plays its dance animation, and does not hop like <see cref="SeagullController"/>.</summary>
 public sealed class CrabController : CritterController;
 
-/// <summary>A bird of any size. During the introduction, it also hops.</summary>
+/// <summary>Used for small and large birds. During the introduction, they also hop.</summary>
 public sealed class SeagullController : CritterController
 {
     public const float JumpPower = 0.05f, Duration = 1.75f;

@@ -46,7 +46,7 @@ public sealed class CritterRescueActivityManager : SkillMission
         Begin("Critters/Trails/" + LocationInfo.GetCanonicalName(location));
     }
 
-    /// <summary>The guide.</summary>
+    /// <summary>The critter that guides the player character along the trail.</summary>
     public SceneObject? NPC => _assetHelper.Npc;
     public SceneObject? StuckCritter { get => field == null ? null : field; set; }
     public bool CanCritterMove { get; private set; }

@@ -38,7 +38,7 @@ public sealed class StuckCritterData : SettingsAsset
 public sealed class CritterRescueAssetData : SkillAssetData
 {
     [Authored] private AssetReference? _startPointReference = null, _endPointReference = null;
-    /// <summary>The guide.</summary>
+    /// <summary>The critter that guides the player character along the trail.</summary>
     [Authored] private AssetReference? _npcReference = null;
     [Authored] private List<StuckCritterData> _stuckCrittersReference = [];
     [Authored] private AssetReference? _payoffReference = null;
@@ -103,7 +103,7 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         });
     }
 
-    /// <summary>The guide. All rescues in a stage use the same one.</summary>
+    /// <summary>The critter that guides the player character along the trail. All critter rescues in a stage use the same one.</summary>
     public SceneObject? Npc => _npc == null ? null : _npc;
 
     public void GetNpc(Action<SceneObject> callback)

@@ -22,7 +22,7 @@ namespace Kestry.Vellox.Skills
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 
-        /// <param name="startPosition">Position of the start point itself.</param>
+        /// <param name="startPosition">New position of this start point.</param>
         public void Setup(SceneObject npc, Vector3 startPosition, Vector3 npcPosition, float npcRotation)
         {
             NPCSpot?.NPCReference = npc;

@@ -11,8 +11,8 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// The end of a critter rescue: a haystack with a critter that is stuck. When the player character touches the haystack, the critter is free, the guide runs
-/// to it, and both dance. The rescue is complete when this cutscene ends.
+/// The end of a critter rescue: a haystack with a critter that is stuck. When the player character touches the haystack, the critter is free. The critter that
+/// has guided the character runs to it, and the two critters dance. The rescue is complete when this cutscene ends.
 /// </summary>
 public sealed class HaystackCheckpoint : PathCheckpoint
 {
@@ -104,8 +104,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _npcSpotTransform.Position = destination;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
         {
-            // Move the character aside, because it could stand between the camera and the critters, and hide both. Wait a frame, because the cutscene that
-            // starts now stops the character.
+            // Move the player character aside, because it could stand in front of the two critters and hide them from the camera. Wait a frame, because the
+            // cutscene that starts now stops the character.
             DelayCall.ByOneFrame(() =>
             {
                 if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, destination);

@@ -20,11 +20,13 @@ public sealed class TansySkillActivityManager : SkillMission
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
     /// <summary>
-    /// A voiceover announces the end of the trail when this number of hoofprints is left. This is early enough for the voiceover to end before the other half
-    /// of the vase appears, even if Tansy runs.
+    /// When only this many hoofprints are left, a voiceover announces the end of the trail. Half of a vase is missing, and appears there. This number is high
+    /// enough for the voiceover to end before that, even if Tansy runs.
     /// </summary>
     public const int PrintsToEnd = 12;
-    /// <summary>Trails with fewer prints, such as the very first one, do not announce their end, because it is always near.</summary>
+    /// <summary>
+    /// A voiceover only announces the end of trails with at least this many hoofprints. On shorter trails, such as the very first one, the end is always near.
+    /// </summary>
     public const int PrintsOfLongTrail = 18;
     public const string TrotlingId = "Tansy";
 
@@ -143,6 +145,6 @@ public sealed class TansySkillActivityManager : SkillMission
             return;
         }
         IsFtux = false;
-        SetTrail(FindTrail());                              // replaces the trail of the first visit
+        SetTrail(FindTrail());                              // replaces the trail that was used in the first-visit tutorial
     }
 }

@@ -27,7 +27,7 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     /// <summary>
     /// Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes. The result only depends on the time
-    /// until the mission is aborted, so that a marker that is enabled late does not start to blink from the beginning.
+    /// until the mission is aborted. It does not matter when the marker was enabled, so a late marker does not start to blink from the beginning.
     /// </summary>
     /// <param name="remaining">Seconds until the mission is aborted.</param>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)

@@ -12,7 +12,9 @@ public sealed class TansySkillPayoff : ActivityPayoff
     private readonly Action<Action<Texture?>>? _textureGrabMethod;
     private bool _isPlaying;
 
-    /// <param name="textureSource">Passes the texture of the vase to a callback when it has been loaded. If null, the vase keeps its own texture.</param>
+    /// <param name="textureSource">
+    /// Passes a new texture for the vase to a callback when this texture has been loaded. If null, the vase keeps the texture that it already has.
+    /// </param>
     public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
     {

@@ -10,7 +10,7 @@ public sealed class VaseCheckpoint : PathCheckpoint
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
 
-    /// <summary>Raised when the character touches the vase. The animation follows, but the player can no longer lose the reward.</summary>
+    /// <summary>Raised when the character touches the vase, before the vase is animated. From then on, the player can no longer lose the reward.</summary>
     public event Action? Touched;
 
     protected override void OnDisabled() => CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);

@@ -22,11 +22,11 @@ public sealed class FollowPath : IDisposable
 
     private readonly Handle<FollowPathData> _keyReferencesAssetHandle;
     private readonly TaggedGameObjectLocator _locator = new();
-    private readonly List<List<SplineAsset>> _splinePaths = [];         // one list for each path set
+    private readonly List<List<SplineAsset>> _splinePaths = [];         // one list for each PathSet in _followPathData
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
     private readonly List<PathCheckpoint> _activeCheckpoints = [];
     private ShuffleBag<int> _availableSets = null!;
-    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // one bag for each path set
+    private List<ShuffleBag<SplineAsset>> _availableSplinePaths = null!;       // one bag for each PathSet in _followPathData
     private Handle<SceneObject>? _checkpointAssetHandle;
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
@@ -61,7 +61,9 @@ public sealed class FollowPath : IDisposable
 
     public int LastActiveCheckpointIndex => _activeCheckpoints.Count - 1;
     public int LastRevealedCheckpointIndex => _revealRangeEnd;
-    /// <summary>True if the goal is visible. It can appear before the last checkpoints on the way to it, because they appear one after the other.</summary>
+    /// <summary>
+    /// True if the goal of the trail is visible. Some checkpoints on the way to the goal may still be hidden, because they appear one after the other.
+    /// </summary>
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
@@ -228,8 +230,8 @@ public sealed class FollowPath : IDisposable
     private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
     /// <summary>
-    /// Returns the step for sampling the spline, as a fraction of the whole spline. If the squared distances between the control points add up to 3 or less,
-    /// the step is infinite. Such a spline only has a checkpoint at its start.
+    /// Returns the step for sampling the spline, as a fraction of the whole spline. For a very short spline, the step is infinite, and there is only a
+    /// checkpoint at the start. A spline is very short if the squared distances between its control points add up to 3 or less.
     /// </summary>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
     {
@@ -333,7 +335,8 @@ public sealed class FollowPath : IDisposable
     {
         _showingRangeEnd += _followPathData!.VisibleCheckpointCount;
         if (_showingRangeEnd < last) return;
-        // A goal that replaces the last checkpoint appears near the end of the trail, not together with the checkpoints before it.
+        // If the last checkpoint was replaced by a goal, the goal does not appear together with the checkpoints before it. It only appears when the character
+        // is near the end of the trail.
         bool goalComesLater = _finalCheckpointWasReplaced && last - _showingRangeStart > _followPathData.EndRevealCheckpointCount;
         _showingRangeEnd = goalComesLater ? last - 1 : last;
     }
@@ -345,8 +348,8 @@ public sealed class FollowPath : IDisposable
     }
 
     /// <summary>
-    /// Returns the squared distance to the nearest checkpoint that has appeared so far, or 0 if only the goal is left. The last visible checkpoint does not
-    /// count, unless it is the only one.
+    /// Returns the squared distance to the nearest checkpoint that has appeared so far. The checkpoint that appeared last does not count, unless it is the only
+    /// one. Returns 0 if the character has passed all checkpoints except the goal.
     /// </summary>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
     {
@@ -371,7 +374,7 @@ public sealed class FollowPath : IDisposable
 
     // ---- Cleanup ----
 
-    /// <summary>Removes the trail. The next one uses the same path again.</summary>
+    /// <summary>Removes the trail, but keeps the path on which it appeared. The next trail appears on the same path.</summary>
     public void AbortPath() => CleanUp();
 
     public void EndPath()

@@ -49,7 +49,7 @@ public class FollowPathData : SettingsAsset
 [Known]
 public sealed class PathSet
 {
-    /// <summary>Positions of the start point and of the NPC.</summary>
+    /// <summary>Position of the point where the mission starts, and position of the NPC there.</summary>
     [Authored] private Vector3 _startingIndicator1 = default, _startingIndicator2 = default;
     /// <summary>Rotation of the NPC, in degrees.</summary>
     [Authored] private float _startingFloat1 = 0;

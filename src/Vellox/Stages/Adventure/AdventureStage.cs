@@ -18,7 +18,7 @@ public sealed class AdventureStageTags(string value) : Tag(value)
 
 /// <summary>
 /// An outdoor stage, where the player walks around with a character, does activities and collects shimmer. The exits are disabled during missions. When the
-/// stage has been loaded, layers add more objects to it.
+/// stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
 /// </summary>
 public abstract class AdventureStage : Stage
 {
@@ -96,7 +96,7 @@ public abstract class AdventureStage : Stage
 
     protected virtual void OnLayersUnloaded() { }
 
-    /// <summary>Creates more layers and loads them. Also calls <c>Load</c> again for the existing layers.</summary>
+    /// <summary>Creates and loads additional stage layers, which add objects to the stage. Also calls <c>Load</c> again for the existing layers.</summary>
     public void LoadLayers()
     {
         if (CreateStageLayers() is not { } newLayers) return;

@@ -10,14 +10,16 @@ namespace Kestry.Vellox.Cameras;
 /// </summary>
 public sealed class CloserLook : Component
 {
-    /// <summary>Minimum distance of a target from the screen edges, as a fraction of the screen, and height of the marker above its head in metres.</summary>
+    /// <summary>
+    /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
+    /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    private const float SecondsBetweenChecks = 1;           // while a target at the edge of the screen keeps the camera from moving closer
+    private const float SecondsBetweenChecks = 1;           // time until the next check if a target at the edge of the screen prevents the camera from moving closer
 
     [Authored] private float _idleDelay = 12;
     /// <summary>Minimum distance of the camera, as a fraction of the normal distance.</summary>
     [Authored] private float _nearest = 0.72f;
-    /// <summary>Seconds to move closer, and to move back.</summary>
+    /// <summary>Seconds that the camera needs to move closer to the character, and to move back.</summary>
     [Authored] private float _thereDuration = 6, _backDuration = 0.9f;
 
     private readonly List<Transform> _targets = [];
@@ -67,7 +69,8 @@ public sealed class CloserLook : Component
     }
 
     /// <summary>
-    /// Returns false for targets outside the screen: the character has left them behind, so they no longer prevent the camera from moving closer.
+    /// Returns whether the camera can't move closer, because a target is at the edge of the screen and would disappear. Returns false for targets that are
+    /// already outside the screen, because the character has left them behind.
     /// </summary>
     private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
 

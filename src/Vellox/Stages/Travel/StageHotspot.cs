@@ -20,7 +20,7 @@ public interface IStageExit
 public sealed class StageHotspot : Hotspot, IStageExit
 {
     [Authored] private string _destinationLocationID = "";
-    /// <summary>Tag of the spawn point in the other stage.</summary>
+    /// <summary>Tag of the spawn point in the destination stage.</summary>
     [Authored] private Tag? _spawnPointTag = null;
     [Authored] private SceneObject?[] _hotspotGraphics = [];
 
@@ -47,7 +47,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
         _destinationFlowKey = LocationFlowActions.GetFlowAction(DestinationLocationID);
     }
 
-    /// <remarks>If a character is already waiting inside when the exit is shown again, the journey starts.</remarks>
+    /// <remarks>If a character is already waiting inside this exit when the exit is shown again, the journey starts.</remarks>
     public void ToggleHotspotVisibility(bool visible)
     {
         _isHidden = !visible;
@@ -80,8 +80,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey if the character was ignored when it entered the exit, and the player now sends it to the exit. For example, the character may have
-    /// stopped inside when the map was opened or a cutscene started.
+    /// Starts the journey if the player sends a character to this exit that is already inside. The character may have stopped here without starting the
+    /// journey, for example because the map was opened or a cutscene started.
     /// </summary>
     protected override void Update()
     {

@@ -7,7 +7,7 @@ public interface IStageLayer
 {
     event Action<IStageLayer>? Loaded;
     event Action<IStageLayer>? Unloaded;
-    /// <summary>The probes that load the objects of this layer near the player.</summary>
+    /// <summary>The probes of this layer. They load those objects of the layer that are near the player.</summary>
     IReadOnlyList<IProxyProbe> Probes { get; }
     void Load();
     void Unload();

@@ -53,7 +53,7 @@ public sealed partial class FtuxService
         cutscene.SetActive(true);
         if (cutscene.InChildren<VirtualCamera>(inactive: true) is { } camera && CoreServices.Get<ICameraService>() is { IsBrainNull: false } cameras)
         {
-            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // otherwise, the camera could still be moving to the character
+            if (GetActiveCharacter() is { } character) cameras.InstantJumpCameraForCharacter(character);         // without this jump, the camera could still be moving to the character
             cameras.SetZonesCanGrabControl(false);
             cameras.SwitchTo(camera);
             cameras.CancelCameraBlends();
@@ -291,7 +291,7 @@ public sealed partial class FtuxService
     private void OnTansySkillCompleted()
     {
         _tansySkill!.ActivityCompleted -= OnTansySkillCompleted;
-        _tansySkill.SetActivityVisibility(false);           // hidden until the tutorial is complete; afterwards it is the regular trail of the town
+        _tansySkill.SetActivityVisibility(false);           // Tansy's trail stays hidden until the tutorial is complete; afterwards it is the regular trail in the town
         _componentLocator.GetNearest<VirtualCamera>(FtuxTags.FtuxPathStepTag, Vector3.Zero)?.Follow = null;
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         _pathStepEndTrigger.Invoke();

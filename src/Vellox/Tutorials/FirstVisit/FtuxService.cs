@@ -38,7 +38,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
-        // The completion may have been derived from other save data. Save the flag itself, because that data may be lost later.
+        // The tutorial may count as completed only because of other save data. Save its own flag as well, because the other data may be lost later.
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>
@@ -105,7 +105,9 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         new FtuxSaveDataWriter().Write(_saveData);
     }
 
-    /// <summary>Takes over tutorials completed on another device. A first-visit tutorial that is already running continues to its end.</summary>
+    /// <summary>
+    /// Marks tutorials as completed if the player has completed them on another device. A first-visit tutorial that is already running continues to its end.
+    /// </summary>
     private void OnCloudRead()
     {
         var read = new FtuxSaveDataReader().Read();
@@ -162,14 +164,14 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Starts the tutorial. A call while the tutorial is running does not restart it, but marks it as not running. The next call then starts it from the
+    /// Starts the tutorial. If the tutorial is already running, it continues, but this call marks it as not running. The next call then starts it from the
     /// beginning.
     /// </summary>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;
         if (!_isFtuxInProgress) return;
-        CoreServices.Get<IRewardsService>()?.Reset();       // removes shimmer that was collected on an earlier, unfinished visit
+        CoreServices.Get<IRewardsService>()?.Reset();       // removes the shimmers that the player has collected on an earlier, unfinished visit
         _telemetry.OnFtuxStarted();
         CompleteStageSetup();
         _idleEndTrigger.Invoke();

@@ -41,7 +41,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         _hintContainerHandle?.Release();
     }
 
-    /// <summary>The parent of the pointers. Null until they have loaded.</summary>
+    /// <summary>The parent of the pointers that show the player where to tap or drag. Null until they have loaded.</summary>
     public SceneObject? HintContainer => _hintContainerHandle?.Result;
 
     public void ShowDragPointerHint(PointerType type, float revealDelay, float voDelay, Transform startPoint, Transform endPoint, VoiceoverResource? hintVO) =>

@@ -88,7 +88,9 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         return true;
     }
 
-    /// <remarks>A reloaded prop needs the same settings and event handlers as the previous one.</remarks>
+    /// <remarks>
+    /// Prepares a prop for the tutorial. Call this again when the prop has been reloaded, because the new object needs the same settings and event handlers.
+    /// </remarks>
     public bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop)
     {
         if (IsFtuxCompleted) return false;

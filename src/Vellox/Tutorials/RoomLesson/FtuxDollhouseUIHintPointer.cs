@@ -90,7 +90,9 @@ public sealed class FtuxDollhouseUIHintPointer : Component
         Transform.LocalPosition = new(Vector2.Lerp(start, end, _progress), 0);
     }
 
-    /// <summary>Returns the position on the canvas to which the pointer has to move. Null if the target is not visible.</summary>
+    /// <summary>
+    /// Returns the position on the canvas to which this hint pointer has to move in order to point to the target. Null if the target is not visible.
+    /// </summary>
     private Vector2? GetCanvasPosition(Transform? target)
     {
         if (target == null || ScreenBounds.Of(target.Object) is not { } bounds) return null;
