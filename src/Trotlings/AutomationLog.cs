@@ -12,13 +12,13 @@ using Kestry.Voiceovers;
 namespace Trotlings;
 
 /// <summary>
-/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "diary=yes". Also answers questions
-/// from the standard input, one per line:
-/// "where Tray/Tansy": position and size on the screen of the object with this name, or with this path of names.
-/// "way Bench": position on the screen that has to be touched to walk to an object, and the remaining metres.
-/// "read Title": the text or the image that an object shows.
-/// "things all": the props in the player's room, with their world positions.
-/// "lies Crate1": the world position of the prop that the proxy with this name has loaded, in metres to the right, up and away.
+/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "diary=yes".
+/// Also answers questions from the standard input, one per line:
+/// <c>where Tray/Tansy</c> asks for the position and size on the screen of the object with this name, or with this path of names.
+/// <c>way Bench</c> asks for the position on the screen that has to be touched to walk to an object, and for the remaining metres.
+/// <c>read Title</c> asks for the text or the image that an object shows.
+/// <c>things all</c> asks for the props in the player's room, with their world positions.
+/// <c>lies Crate1</c> asks for the world position of the prop that the proxy with this name has loaded, in metres to the right, up and away.
 /// Screen positions and sizes are fractions of the size of the screen. Positions are measured from its upper left corner.
 /// </summary>
 internal sealed class AutomationLog
@@ -63,7 +63,7 @@ internal sealed class AutomationLog
         else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // Prints nothing while the state is null, because it is still changing.
+    // A state of null means that the screen or the stage is still changing, for example. In that case, nothing is printed.
     private void WriteIfChanged(string name, string? state)
     {
         if (state is null || states.GetValueOrDefault(name) == state) return;

@@ -293,8 +293,9 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // 0 hides the back faces of an object. 1 hides its front faces, as outlines need it. If the object is mirrored, the two values are swapped.
-        // (For the GPU, 0 means "front": it expects the corners of a front face in the opposite order, because they are clockwise in the engine.)
+        // Hide the back faces of an object. Outlines hide the front faces instead. If the object is mirrored, its front and back faces are swapped. In this
+        // call, 0 hides back faces and 1 hides front faces. The graphics library names these values the other way round, because it expects the corners of a
+        // front face counterclockwise, and in the engine they are clockwise.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }

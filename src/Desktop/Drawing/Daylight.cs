@@ -1,6 +1,8 @@
 namespace Desktop.Drawing;
 
-/// <summary>The lighting of a stage, converted for the shaders. Objects outside of stages, such as characters on buttons, have a default lighting.</summary>
+/// <summary>
+/// The lighting of a stage, converted for the shaders. Objects outside of stages, such as a 3D character on a button, have a default lighting.
+/// </summary>
 internal readonly struct Daylight
 {
     public readonly Vector3 SunDirection, Sun, Sky, Ground, Haze;

@@ -10,12 +10,12 @@ internal struct Batch
     /// <summary>The first renderer of the batch. The others differ from it only in their position and tint.</summary>
     public Renderer Renderer;
     public int First, Count;
-    /// <summary>Distance from the camera to the nearest object.</summary>
+    /// <summary>Distance from the camera to the nearest object of the batch.</summary>
     public float Distance;
     /// <summary>Distance from the camera to the far side of an object. If the batch has several objects, this is the smallest of their distances.</summary>
     public float End;
     public bool IsMirrored;
-    /// <summary>Whether one of the objects is cut away because it hides the camera's target.</summary>
+    /// <summary>Whether an object of the batch is cut away because it hides the camera's target.</summary>
     public bool IsCutAway;
 }
 
@@ -151,7 +151,7 @@ internal sealed class VisibleSet
 
     private void Sort()
     {
-        // Determine the first instance of each batch before the batches are sorted, because the instances stay in the original order of the batches.
+        // Determine the first instance of each batch before sorting. Sorting changes the order of the batches, but not the order of their instances.
         int firstInstance = 0;
         for (int i = 0; i < batchCount; i++)
         {
@@ -166,7 +166,7 @@ internal sealed class VisibleSet
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader that the whole object fades, without a hole that shows the camera's target
+            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader to fade the whole object, instead of cutting a hole into it through which the camera's target is visible
             instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
         }
         Array.Sort(orders, batches, 0, batchCount);
@@ -176,10 +176,11 @@ internal sealed class VisibleSet
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        // Opaque batches are drawn from near to far, so that the GPU can skip the pixels behind them. The distance to the far side of an object counts, so the
-        // ground, which extends far, is drawn late. Then follow, from far to near, opaque batches that are cut away because they hide the camera's target.
+        // Opaque batches are drawn from near to far, so that the GPU can skip the pixels behind them. They are sorted by the distance to the far side of an
+        // object, so that the ground, which extends far, is drawn late. Opaque batches that are cut away because they hide the camera's target are drawn after
+        // the others, from far to near.
         if (!batch.Material.IsTransparent) return batch.IsCutAway ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
-        // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object and the part of the mesh.
+        // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);
     }

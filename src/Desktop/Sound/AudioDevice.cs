@@ -17,7 +17,7 @@ public sealed unsafe class AudioDevice : IDisposable
 {
     private const double ResponseTimeout = 0.5;                                                 // seconds; if the device requests no samples for this long, the game continues without it
     private const double MaxLead = 1;                                                           // seconds of sound that a device may request in advance; a device that requests more does not play in real time, and is closed
-    private const double MaxSpeed = 1.01;                                                       // maximum speed at which a device plays, relative to the computer's clock; the two always differ a little, which can add up to seconds after hours
+    private const double MaxSpeed = 1.01;                                                       // maximum speed at which a device plays, relative to the computer's clock; the clocks of the device and the computer always differ a little, which can add up to seconds after hours
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
     private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request until the device is reopened; a sound server can have two seconds of sound in its buffer before it requests more
@@ -99,8 +99,8 @@ public sealed unsafe class AudioDevice : IDisposable
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
     /// <summary>
-    /// Interrupts the thread that the audio library has created, so that this thread checks whether it should stop. The thread has inherited the name of the
-    /// thread that created it, "AudioDevice". So the signal is sent to all threads with this name.
+    /// Interrupts the thread that the audio library has created, so that this thread checks whether it should stop. A new thread inherits the name of the
+    /// thread that creates it, which is "AudioDevice" here. So the signal is sent to all threads with this name.
     /// </summary>
     private static void Interrupt()
     {
@@ -109,7 +109,7 @@ public sealed unsafe class AudioDevice : IDisposable
             {
                 if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)WindowSizeSignal);
             }
-            catch (IOException) { }                         // the thread has ended in the meantime
+            catch (IOException) { }                         // the files of a thread disappear when it ends, which can happen during this loop
     }
 
     [DllImport("libc", EntryPoint = "tgkill")]
@@ -173,7 +173,7 @@ public sealed unsafe class AudioDevice : IDisposable
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // silence until CheckDevice has noticed that the device responds again; until then, each frame of the game advances the playback positions
+            else span.Clear();                              // silence until CheckDevice has noticed that the device responds again; during this time, the playback positions are not advanced here, but by each frame of the game
         }
         catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {

@@ -20,8 +20,8 @@ internal static unsafe partial class WindowsMessages
         originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
     /// <summary>
-    /// Windows only lets the program that was started last come to the foreground. This passes the right on to all programs, such as an instance that is
-    /// already running.
+    /// Windows only lets the program that was started last bring its window to the foreground. This method allows all other programs to do so as well, such as
+    /// an instance of this program that is already running.
     /// </summary>
     public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 

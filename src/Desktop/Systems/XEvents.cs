@@ -7,7 +7,7 @@ namespace Desktop;
 internal static unsafe partial class XEvents
 {
     private const int ButtonPress = 4, ButtonRelease = 5;
-    private const int ExitTimeout = 5000;                   // milliseconds until the program ends even if saving hangs, for example because of the disk
+    private const int ExitTimeout = 5000;                   // milliseconds that saving may take after the connection to the X server is lost; then the program ends, even if saving hangs, for example because of the disk
 
     private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> originalConverter;
 
@@ -25,7 +25,7 @@ internal static unsafe partial class XEvents
     private static int OnButtonEvent(nint display, ButtonEvent* target, void* source)
     {
         int isWanted = originalConverter(display, target, source);
-        int button = target->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };     // all other numbers belong to the mouse wheel
+        int button = target->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };     // all other button numbers belong to the mouse wheel
         if (button >= 0) Clicks.Add(new(button, (target->Type & 0x7F) == ButtonPress, new(target->X, target->Y)));
         return isWanted;
     }

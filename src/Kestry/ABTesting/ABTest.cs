@@ -52,7 +52,7 @@ public static class ABTest
     public static string ParameterUriContent(bool humanReadable = false, bool keysAlphabetical = false) => Uri.EscapeDataString(ParameterJsonContent(humanReadable, keysAlphabetical));
 }
 
-/// <summary>Adds the information about the user to each request to the data server.</summary>
+/// <summary>Adds the user's properties and A/B test group to each request to the data server.</summary>
 public sealed class ABTestParameterProvider : IParameterProvider
 {
     public string Key => "ab";

@@ -154,8 +154,8 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Excludes the user from tests if the first request of the session fails. An error for a duplicate request does not count, because the original request
-    /// can still succeed.
+    /// Excludes the user from A/B tests if the first request of the session fails. An error for a duplicate request does not count, because the original
+    /// request can still succeed.
     /// </summary>
     protected override void OnServerResponseError(DataServerRequest request)
     {

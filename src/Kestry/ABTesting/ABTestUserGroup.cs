@@ -23,7 +23,7 @@ public sealed class ABTestUserGroup(string name = "", string variant = "", IEnum
         SaveManager.Instance.Save(ConfigsKey, ConfigsText);
     }
 
-    /// <summary>Returns null if no complete group was saved.</summary>
+    /// <summary>Returns null if the name, the variant or the configurations of the group were not saved.</summary>
     public static ABTestUserGroup? Load()
     {
         EncryptKeys();

@@ -45,7 +45,8 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore other characters. But accept a character whose ID has no descriptor: it is the requested one, and its template contains a wrong ID.
+        // Ignore characters other than the requested one. But if the ID of the loaded character has no descriptor, its template contains a wrong ID. Such a
+        // character is the requested one.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

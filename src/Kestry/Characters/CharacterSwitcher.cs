@@ -55,7 +55,7 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
     }
 }
 
-/// <summary>Activates its character as soon as it is touched.</summary>
+/// <summary>Makes a character the active one as soon as the player touches the object with this component.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class InstantCharacterSwitcher : Component, ICharacterSwitcher, ITouchable
 {

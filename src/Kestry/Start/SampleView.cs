@@ -24,7 +24,7 @@ public sealed class SampleView : View
         _samples.Clear();
     }
 
-    /// <param name="sample">"Capsule", "Cylinder" or "Sphere", as set on the buttons.</param>
+    /// <param name="sample">"Capsule", "Cylinder" or "Sphere". The buttons that call this method pass one of these names.</param>
     public void ToggleSample(string sample)
     {
         if (_samples.TryGetValue(sample, out var instance))

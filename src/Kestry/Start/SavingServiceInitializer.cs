@@ -12,7 +12,10 @@ public sealed class SavingSettings : ModuleSettings
     public IList<string>? SecureKeys => _secureKeys;
 }
 
-/// <summary>Creates the saving service with its two storages: one for secure keys and one for all others.</summary>
+/// <summary>
+/// Creates the saving service with its two storages: one for the values whose keys are listed in <see cref="SavingSettings.SecureKeys"/>, and one for all other
+/// values.
+/// </summary>
 public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
 {
     private const string UseSnapshotConfigKey = "UseSnapshotSavingService";

@@ -38,7 +38,7 @@ public sealed class TouchHandler
     /// <summary>
     /// True if a tap on this object sends a character to it. The camera follows the character, so the object can slide away from under the finger. For this
     /// reason, a touch that lasts long or soon leaves the object still counts as a tap, and a second tap at the same position on the screen counts as a
-    /// repetition.
+    /// repetition of the first tap.
     /// </summary>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
@@ -50,7 +50,7 @@ public sealed class TouchHandler
     /// </summary>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
-    /// <summary>The touches that the handler has claimed, by ID, each as it was when it began.</summary>
+    /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;

@@ -9,17 +9,17 @@ public enum TouchPriority
     /// <summary>Controls that must receive a touch before all other objects, such as directional buttons, and dialogs that have to be answered.</summary>
     Critical,
     Interface1, Interface2, Interface3,
-    /// <summary>Objects that the player drags to decorate a room, such as furniture or a paintbrush.</summary>
+    /// <summary>The priority of objects that the player drags to decorate a room, such as furniture or a paintbrush.</summary>
     Interface4,
-    /// <summary>Answer buttons of a dialog.</summary>
+    /// <summary>The priority of the answer buttons of a dialog.</summary>
     Interface5,
-    /// <summary>Sliders and scrolling lists in the scene, and touch blockers.</summary>
+    /// <summary>The priority of sliders and scrolling lists in the scene, and of touch blockers.</summary>
     Interface6,
-    /// <summary>Characters, signs, and small buttons in the scene.</summary>
+    /// <summary>The priority of characters, signs, and small buttons in the scene.</summary>
     High,
-    /// <summary>Places to walk to, such as seats.</summary>
+    /// <summary>The priority of places to walk to, such as seats.</summary>
     High2,
-    /// <summary>Most objects that can be tapped or carried, and lines to trace.</summary>
+    /// <summary>The priority of most objects that can be tapped or carried, and of lines to trace.</summary>
     Medium,
     /// <summary>
     /// Camera control. Handlers of this and all lower priorities are also offered touches that have turned out to be too long for a tap. See
@@ -27,6 +27,8 @@ public enum TouchPriority
     /// </summary>
     Low,
     Low2,
-    /// <summary>The default priority, for example of buttons in the scene. Also used for the ground, where a tap sends the player character.</summary>
+    /// <summary>
+    /// The default priority, for example of buttons in the scene. Also used for the ground: a tap on it sends the player character to that place.
+    /// </summary>
     Lowest
 }

@@ -79,9 +79,9 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago.
-    /// A library may only be loaded for a moment. Its addresses could then be reused while this method frees them. So each call only frees code that was
-    /// already loaded at the previous call, at least two seconds earlier.
+    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago. Each
+    /// call only frees code that was already loaded at the previous call. Otherwise, it could free the memory of a library that is only loaded for a moment,
+    /// while something else is already using the same addresses.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {
@@ -104,8 +104,8 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Call this before creating or changing a texture. The graphics library then binds that texture to the active slot. This method activates slot 0, so that
-    /// the textures in all other slots stay bound.
+    /// Call this before creating or changing a texture. To do either, the graphics library binds the texture to the active slot, and so replaces the texture
+    /// there. This method activates slot 0, so that the textures in all other slots stay bound.
     /// </summary>
     public static void BeginLoading()
     {

@@ -36,7 +36,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        public int[] Ends = [];                             // for each part of the mesh, the number of indices up to its end
+        public int[] Ends = [];                             // for each part of the mesh, the position in the index buffer of this piece at which the part ends
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
 
@@ -47,7 +47,9 @@ internal sealed unsafe class GpuMesh : IDisposable
     private Piece[] pieces = [];
     private int version = -1, triangleCount;
 
-    /// <summary>For each part of the mesh, the last <see cref="VisibleSet"/> that contained it, and the material and the batch that it had there.</summary>
+    /// <summary>
+    /// For each part of the mesh: the last <see cref="VisibleSet"/> that contained the part, and the material and the batch of the part in that set.
+    /// </summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
     private GpuMesh() { }

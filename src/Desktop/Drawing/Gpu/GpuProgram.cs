@@ -23,7 +23,7 @@ internal sealed unsafe class GpuProgram : IDisposable
     private readonly Shader? shader;
 
     public uint Id { get; }
-    /// <summary>The <see cref="VisibleSet.Number"/> for which the values of the camera, the light and the shadows were last sent to the GPU.</summary>
+    /// <summary>The <see cref="VisibleSet.Number"/> of the last set of objects for which the camera, the light and the shadows were sent to the GPU.</summary>
     public int PreparedFor { get; set; }
     /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }

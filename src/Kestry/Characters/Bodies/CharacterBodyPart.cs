@@ -35,7 +35,7 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
     [Authored] private string _anchorID = "";
     [Authored] private CharacterAttachment? _attachment = null;
 
-    /// <summary>The template for the attachment. It is copied each time the part is added.</summary>
+    /// <summary>The template for the attachment that belongs to this body part. Each call of <see cref="AddPart"/> attaches a new copy of it.</summary>
     protected CharacterAttachment? Attachment { get => _attachment; set => _attachment = value; }
 
     /// <summary>Null until the asset of the part is shown. Does not change when the part is removed.</summary>

@@ -10,7 +10,7 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    // In metres, measured from this character's destination. Idle characters within the first distance step aside until they reach the second distance.
+    // In metres, measured from this character's destination. An idle character that is nearer than MinDistanceToDestination steps aside, to StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
@@ -106,7 +106,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             if (offset.Length() >= MinDistanceToDestination) continue;
             bool wasSent = agent.WasSent;
             agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
-            agent.WasSent = wasSent;                      // undoes the change by Destination, because the player has not sent this character
+            agent.WasSent = wasSent;                      // setting Destination has changed this to true, but the player has not sent the other character anywhere
         }
     }
 

@@ -9,15 +9,16 @@ public static class EdgeClearance
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
     /// <param name="original">
-    /// The requested position, from which <paramref name="destination"/> is the nearest point of the mesh. If that point is exactly on the edge of the mesh,
-    /// the direction from the requested position to it shows on which side of the edge the mesh is.
+    /// The requested position. <paramref name="destination"/> is the point of the mesh that is nearest to it. If the destination is exactly on the edge of the
+    /// mesh, the direction from the requested position to the destination points to the inside of the mesh.
     /// </param>
     public static Vector3 Apply(Vector3 original, Vector3 destination)
     {
         float clearance = GetClearance(destination, out var edge);
         if (clearance >= MinClearance) return destination;
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
-        // In a narrow lane, the new position can be too close to the opposite edge. So only use it if its nearest edge is farther away than before.
+        // In a narrow lane, the new position can be too close to the opposite edge. So only use the new position if it is farther from its nearest edge than
+        // the old position is.
         return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 

@@ -20,7 +20,7 @@ public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
         Shuffle(_elements, _random);
     }
 
-    /// <summary>Number of elements left in this round.</summary>
+    /// <summary>Number of elements that are left before all elements are put back and shuffled again.</summary>
     public int Count => _elements.Count;
 
     public T? GetNext()

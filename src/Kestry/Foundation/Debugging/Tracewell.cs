@@ -65,7 +65,7 @@ public static class Tracewell
 
     public static void LogNative(string tags, string message) => NativeLogger?.Log(tags, message);
 
-    // Hooks for a crash reporter. None is installed.
+    // Hooks for a crash reporter. They do nothing, because no crash reporter is installed.
     public static void SetBacktraceAttributes(IDictionary<string, string> attributes) { }
     public static void SetBacktraceAttributes(string attributeName, string attributeValue) { }
     public static void LogBacktraceBreadcrumb(string message, LogKind logType = LogKind.Info, IDictionary<string, string>? attributes = null) { }

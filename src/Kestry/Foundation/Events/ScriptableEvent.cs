@@ -14,7 +14,7 @@ public abstract class ScriptableEvent<T> : ScriptableEvent
     public void Invoke(T? arguments) => Guard.Raise(Invoked, arguments);
 }
 
-/// <summary>Calls the authored listeners when the event is raised, while the component is enabled.</summary>
+/// <summary>Calls the listeners that are set in the content each time that <see cref="Event"/> is raised while this component is enabled.</summary>
 public abstract class ScriptableEventHandler<T> : Component
 {
     [Authored] private ScriptableEvent<T>? _event = null;

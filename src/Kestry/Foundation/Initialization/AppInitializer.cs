@@ -47,7 +47,8 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // Does not check which module has succeeded. If an earlier module reports its success late, the game may start before the last module is ready.
+    // Does not check which module has succeeded. If an earlier module reports its success late, this is mistaken for the success of the current module. The
+    // game may then start before the last module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

@@ -27,7 +27,10 @@ public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
         _spline!.SetControlPoint(index, point);
     }
 
-    /// <summary>Stores the points without converting them, even if the curve is relative.</summary>
+    /// <summary>
+    /// Stores the points unchanged. If the curve is relative to its object, they must already be in local space: unlike <see cref="SetControlPoint"/>, this
+    /// method does not convert them from world space.
+    /// </summary>
     public void SetControlPoints(IEnumerable<SplinePoint> points)
     {
         ArgumentNullException.ThrowIfNull(points);

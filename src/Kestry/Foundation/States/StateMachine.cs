@@ -48,8 +48,8 @@ public sealed class StateMachine
     }
 
     /// <summary>
-    /// Exits the current state, then enters the given one. If the current state is still exiting, a second call with the same name enters the new state without
-    /// waiting any longer. If another state is just being entered, the change waits until all event handlers of that state have been called.
+    /// Exits the current state, then enters the state with the given name. If the exit takes a while, a second call with the same name enters the new state
+    /// immediately. If the current state is still being entered, it is not exited until all event handlers for its entry have been called.
     /// </summary>
     public void SetState(string name)
     {
@@ -75,7 +75,7 @@ public sealed class StateMachine
         {
             var next = current.Update();
             if (_state is null) throw new NullReferenceException("State is null returning from Update().");
-            // Ignore the result if the state has been changed in the meantime, or is already exiting.
+            // Ignore the name that Update has returned if the current state has been changed in the meantime, or is already exiting.
             if (ReferenceEquals(_state, current) && next != current.Name && _nextState is null) SetState(next!);
         }
         catch (Exception e)

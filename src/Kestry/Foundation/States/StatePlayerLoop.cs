@@ -1,6 +1,8 @@
 namespace Kestry.States;
 
-/// <summary>Runs the automatic updates of state machines, at the start of their frame phase.</summary>
+/// <summary>
+/// Updates state machines automatically in each frame. <see cref="StateMachine.UpdateType"/> selects the phase of the frame at whose start this happens.
+/// </summary>
 internal static class StatePlayerLoop
 {
     private static readonly List<StateUpdateLoop> s_stateUpdateLoops = [];
@@ -43,7 +45,7 @@ internal static class StatePlayerLoop
     }
 }
 
-/// <summary>Updates the state machines of one frame phase, in the order in which they were added.</summary>
+/// <summary>Updates all state machines with the same <see cref="StateMachine.UpdateType"/>, in the order in which they were added.</summary>
 internal sealed class StateUpdateLoop
 {
     private readonly List<StateMachine> _stateMachines = [];

@@ -40,7 +40,7 @@ public class TypeSafeEnum
     }
 }
 
-/// <summary>Names the class whose members an authoring tool offers as values of the field.</summary>
+/// <summary>Belongs on a field, and names the class whose members an authoring tool offers as values of this field.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class TypeSafeEnumAttribute(Type type) : Attribute
 {

@@ -15,7 +15,10 @@ public sealed class Locale
     public Region Region { get; }
     public Script Script { get; }
 
-    /// <summary>Completes the language, the region and the script from a list of standards. For example, the code "en" gets the name "English".</summary>
+    /// <summary>
+    /// Looks up the names and the other codes of the language, the region and the script in the lists of ISO and UN standards. For example, the code "en" gets
+    /// the name "English".
+    /// </summary>
     public Locale(Language language, Region region = default, Script script = default)
     {
         if (!s_referenceData.IsLoaded) s_referenceData.Load();

@@ -14,7 +14,9 @@ public sealed class ReferenceData
 
     public bool IsLoaded => _languages.Count > 0 && _regions.Count > 0 && _scripts.Count > 0;
 
-    /// <summary>If a file is missing, its list stays empty: locales then have codes, but no names.</summary>
+    /// <summary>
+    /// Reads the lists of languages, regions and scripts. If the file of a list is missing, the list stays empty: locales then have codes, but no names.
+    /// </summary>
     public void Load()
     {
         _languages = Read("ISO-639", "ISO-639", static record => new Language(record.GetValue<string>("Name"), Code<LanguageCodes.ISO6391.Alpha2>(record, "Alpha2"),

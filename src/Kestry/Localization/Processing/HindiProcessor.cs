@@ -71,8 +71,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>
-    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. If several texts have the same glyph, the glyph is converted
-    /// to the first of them.
+    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. Process converts some different texts to the same glyph.
+    /// This method converts such a glyph to the first of these texts.
     /// </summary>
     public string Revert(string value)
     {

@@ -6,7 +6,9 @@ namespace Kestry.Localization;
 /// <summary>Reads tables of "LocalizedString" elements from folders with names such as "PT_BR".</summary>
 public sealed class XmlContentProvider : FileContentProvider
 {
-    /// <summary>Returns the name of the folder for a language. Some names are older than the language tags.</summary>
+    /// <summary>
+    /// Returns the name of the folder for a language. Some folder names are older than the language tags, and differ from them: "es-419" is in "ES_LA".
+    /// </summary>
     public static string GetKestryLocaleID(Locale locale)
     {
         ArgumentNullException.ThrowIfNull(locale);

@@ -71,8 +71,8 @@ public partial class KestryAnimator
     }
 
     /// <summary>
-    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. Hashes are used instead of names, because the animator ignores
-    /// unknown hashes, but logs unknown names.
+    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. If they were passed by name, the animator would log each unknown
+    /// name. So they are passed as hashes, because the animator ignores unknown hashes.
     /// </summary>
     private void ResetTriggers()
     {

@@ -46,7 +46,10 @@ public partial class KestryAnimator : Subject
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
     /// <summary>Applies to the current animation only. The next one starts with the wrap mode that is set in the content.</summary>
     public WrapMode CurrentWrapMode { get; set; }
-    /// <summary>The name in the controller. For a clip that was added at runtime, this is the name of the placeholder that the clip replaces.</summary>
+    /// <summary>
+    /// The name that the current animation has in the animator's controller. If its clip was added at runtime, this is the name of the placeholder that the
+    /// clip replaces.
+    /// </summary>
     public string CurrentAnimation => _lastAnimationName;
 
     /// <summary>Applies to the current animation and to all that follow.</summary>

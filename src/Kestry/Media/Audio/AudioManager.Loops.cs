@@ -28,7 +28,7 @@ public sealed partial class AudioManager
     /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored. However, if that effect is already
     /// ending and the new loop clip is a different one, a new effect replaces it.
     /// </param>
-    /// <param name="fadeIn">Fades in the loop, and skips the clips for the beginning and the end.</param>
+    /// <param name="fadeIn">If true, the loop fades in, and the clips for the beginning and the end are skipped.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;

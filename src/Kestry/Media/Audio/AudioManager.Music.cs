@@ -1,6 +1,7 @@
 namespace Kestry.Audio;
 
-// Background music, which cross-fades between two sources, and UI music. Both kinds of music have low-pass filters.
+// Background music, which cross-fades between two sources, and music for the user interface, which has its own source. Both kinds of music have low-pass
+// filters.
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;

@@ -35,8 +35,8 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public void Resume() => ForEach(static source => source.UnPause());
 
     /// <summary>
-    /// Stops the loop and plays the end clip. The end clip is skipped if the player has not heard anything of the effect, because looping effects have been
-    /// paused since it was started.
+    /// Stops the loop and plays the end clip. If looping effects have been paused ever since this effect was started, the player has not heard anything of it.
+    /// In that case, the end clip is skipped.
     /// </summary>
     public void Stop()
     {

@@ -67,7 +67,9 @@ public sealed class InterpolationAnimation : Component
 
     protected override void OnDestroyed() => ClearReferences();
 
-    /// <summary>Only the first call has an effect, and only if the object is active.</summary>
+    /// <summary>
+    /// Only the first call has an effect. If the object is inactive during the first call, the animation is not started, and later calls don't start it either.
+    /// </summary>
     public void StartAnimation()
     {
         if (_isStarted) return;

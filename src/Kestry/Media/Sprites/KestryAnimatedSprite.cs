@@ -148,7 +148,8 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        // Stop the previous behaviour. If one of its event handlers has called this method, this also cancels the rest of the update that is still running.
+        // Stop the previous behaviour. If this code was called by one of its event handlers, the previous behaviour is still in the middle of an update. In
+        // that case, Stop also cancels the rest of that update.
         Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;

@@ -212,8 +212,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Each voiceover of a sequence restarts the cooldown of the sequence, so that it counts from the last one. Remove the running cooldown first, because
-        // RaiseStarted would not replace it.
+        // Each voiceover of a sequence restarts the cooldown of the sequence, so that the cooldown is measured from the last voiceover. Remove the running
+        // cooldown first, because RaiseStarted would not replace it.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -273,8 +273,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip. So don't call it while another request is playing the same clip. This is the case if the ended request was a repeated one,
-        // and has been ignored.
+        // OnEnded unloads the clip. So don't call it while another request is playing the same clip. This happens if a voiceover is requested again while it is
+        // playing: the second request is ignored, and ends immediately.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

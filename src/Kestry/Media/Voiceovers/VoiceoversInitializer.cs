@@ -33,7 +33,7 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
     }
 }
 
-/// <summary>Plays a voiceover when content calls <see cref="Play"/>.</summary>
+/// <summary>Plays a voiceover when <see cref="Play"/> is called. Listeners that are set in the content can call this method.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class VoiceoverBehaviour : Component
 {

@@ -51,7 +51,7 @@ public sealed class Anchor : Component, IAnchor
     }
 }
 
-/// <summary>The anchors of an object, such as a character's body. Forwards their events.</summary>
+/// <summary>All anchors of an object, for example those on a character's body. Forwards the events of the anchors.</summary>
 public sealed class AnchorCollection : Component
 {
     [Authored] private List<Anchor> _anchors = [];

@@ -4,7 +4,7 @@ namespace Kestry.Attachments;
 public interface IAttachment
 {
     string ID { get; }
-    /// <summary>The transform that is moved below the anchor.</summary>
+    /// <summary>The transform that becomes a child of the anchor when the object is attached.</summary>
     Transform? Pivot { get; }
     void OnAttached();
     void OnDetached();

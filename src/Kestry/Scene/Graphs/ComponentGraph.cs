@@ -5,8 +5,8 @@ public delegate float GraphCostFunction<in T>(T from, T to);
 public enum CostFunctionType { None, Custom, Distance, Equidistance }
 
 /// <summary>
-/// Determines which items of a list are connected. Complete: all with each other. Linear: each with the next one. Cyclic: also the last with the first. Edges
-/// that are directional only lead to the next item.
+/// Determines which items of a list are connected by edges. Complete: each item is connected with all others. Linear: each item is connected with the next one.
+/// Cyclic: like Linear, but the last item is also connected with the first. In the directional variants, each edge only leads to the next item, and not back.
 /// </summary>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 

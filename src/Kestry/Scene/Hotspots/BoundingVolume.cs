@@ -51,7 +51,9 @@ public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>Each call of <see cref="Refresh"/> with an offset of 0 sets this to the given position.</summary>
+    /// <summary>
+    /// Centre of the box. A call of <see cref="Refresh"/> moves it to the given position of the volume, unless the call enlarges the volume by an offset.
+    /// </summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

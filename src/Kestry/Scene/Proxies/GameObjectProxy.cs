@@ -43,7 +43,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            if (Data.SerializeData) UpdateProxyPosition();   // moves the proxy to its instance, which the player may have moved, so that the next instance appears there
+            if (Data.SerializeData) UpdateProxyPosition();   // the player may have moved the object that this proxy has loaded; the proxy is moved to the same position, so that the object appears there when it is loaded again
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;

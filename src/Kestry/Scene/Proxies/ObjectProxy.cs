@@ -14,7 +14,9 @@ public abstract class ObjectProxy : Component
     public static MessagePackSerializer Serializer { get; } = new();
 
     [Authored] private SerializableGuid? _id = null;
-    /// <summary>The ID of this object in earlier versions of the app. If there is no saved data for the current ID, the data of this one is used.</summary>
+    /// <summary>
+    /// The ID that this object had in earlier versions of the app. If there is no saved data for the current ID, the data for the former ID is used.
+    /// </summary>
     [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
 

@@ -27,7 +27,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>Derived classes can return false to ignore the saved data.</summary>
+    /// <summary>Whether the saved data of this object is loaded. Derived classes can return false to ignore the saved data.</summary>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
@@ -125,7 +125,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // a queued request to save would create the file again
+        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // otherwise, a queued request to save would create the file again after it has been deleted
         Scribe.Delete(path);
     }
 

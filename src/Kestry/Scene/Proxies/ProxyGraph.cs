@@ -2,7 +2,7 @@ using Kestry.Graphs;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>A graph of proxies that the player reaches one after another, such as a row of rooms.</summary>
+/// <summary>A graph that connects the proxies of places or objects that the player reaches one after another, such as a row of rooms.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 {

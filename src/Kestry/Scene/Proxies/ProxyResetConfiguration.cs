@@ -21,8 +21,8 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
     /// <summary>
-    /// Deletes the saved data of the objects that the requests list. Each request is carried out once on each device. While a stage is loaded, the requests
-    /// have to wait for the next launch, because the objects in the stage would save their current state again.
+    /// Carries out the requests to reset objects: deletes the saved data of all objects that are listed in a request. Each request is carried out once on each
+    /// device. While a stage is loaded, the requests have to wait for the next launch, because the objects in the stage would save their current state again.
     /// </summary>
     public void Apply()
     {

@@ -9,7 +9,9 @@ internal static class RecordFiles
     public static void Write<T>(string path, T record) => Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
 
     /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame. If a file cannot be read, it is renamed and kept.</summary>
-    /// <param name="failed">The argument is true if the file could not be renamed and must not be overwritten.</param>
+    /// <param name="failed">
+    /// The argument is true if the unreadable file is still in its place, because it is locked or could not be renamed. It must not be overwritten.
+    /// </param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
         FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>
         {

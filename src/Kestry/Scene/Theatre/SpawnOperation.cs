@@ -38,8 +38,8 @@ public interface ISpawnable<out T>
 }
 
 /// <summary>
-/// Moves an object to a given position. Before that, each <see cref="IProxyProbe"/> that was added loads the objects near itself. The operation waits until the
-/// first probe has finished.
+/// Moves an object to a given position. Before that, each <see cref="IProxyProbe"/> that was added loads the objects near itself. The operation only waits
+/// until any one of the probes has finished.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
@@ -68,7 +68,9 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>Each <see cref="IProxyProbe"/> is copied, and the copy loads the objects near the original. The copies are destroyed afterwards.</remarks>
+    /// <remarks>
+    /// Each <see cref="IProxyProbe"/> is copied, and the copy loads the objects near the original. The copies are destroyed when the operation has finished.
+    /// </remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

@@ -84,7 +84,10 @@ public partial class Stage : Component, IStage, IStageSerializable
         (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LoadingTimeout);
     }
 
-    /// <summary>Reports a stage name or object ID that another scene uses, too. This happens when a stage is created by copying another one.</summary>
+    /// <summary>
+    /// Logs an error if a stage in another scene has the same name, or if an object there has the same ID. This happens when a stage is created by copying
+    /// another one.
+    /// </summary>
     private void CheckForDuplicates()
     {
         if (FindOtherScene(Name) is { } other) Log.Error($"{Name}: the stage of \"{other}\" has the same name, so objects that are added to one stage also appear in the other");
@@ -92,7 +95,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         {
             if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID || FindOtherScene(proxy.ID) is not { } otherScene) continue;
             Log.Error($"{proxy.Name}: an object in \"{otherScene}\" has the same \"_id\", so both will share one saved position");
-            return;                                         // a copied stage has many duplicates, but one message is enough
+            return;                                         // if this stage is a copy, many of its objects have the same IDs as those in the original, but one error message is enough
         }
     }
 

@@ -8,7 +8,7 @@ namespace Kestry.Theatre;
 /// <summary>Keeps a stage that the player has left until its objects have been saved and unloaded, and then destroys it.</summary>
 public sealed class StageUnloadOperation
 {
-    /// <summary>Seconds after which the stage is destroyed in any case.</summary>
+    /// <summary>Seconds after which the stage is destroyed, even if some of its objects have not been saved and unloaded yet.</summary>
     public const float UnloadingTimerTimeout = 10;
 
     private readonly Stage _stage;

@@ -68,7 +68,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     /// <summary>
     /// Returns false while the trigger itself is moving, because its events are then probably caused by its own movement and not by the other object. The
-    /// trigger counts as moving if its transform has changed again within one physics step.
+    /// trigger counts as moving if two changes of its transform are at most one physics step apart.
     /// </summary>
     private bool ShouldRaiseEvents()
     {

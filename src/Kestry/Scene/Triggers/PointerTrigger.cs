@@ -4,8 +4,9 @@ using Kestry.EventSystems.Extensions;
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>
-/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events in <c>_forwardingEventMask</c> are first offered to child objects: if
-/// a child under the pointer handles the event, the event is sent to this child, and not raised here.
+/// Raises events when the pointer touches, drags or leaves the object with this component. <c>_eventMask</c> selects the kinds of events. Events in
+/// <c>_forwardingEventMask</c> are first offered to child objects: if a child under the pointer handles the event, the event is sent to this child, and not
+/// raised here.
 /// </summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
@@ -132,7 +133,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     }
 
     /// <summary>
-    /// Finds the first child object under the pointer that handles this kind of event. Only searches children that are behind <paramref name="gameObject"/>.
+    /// Finds the first child object under the pointer that handles this kind of event. All objects under the pointer are sorted from front to back, and only
+    /// children behind <paramref name="gameObject"/> are searched.
     /// </summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {

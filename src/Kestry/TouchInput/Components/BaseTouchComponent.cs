@@ -15,7 +15,7 @@ public abstract class BaseTouchComponent : ITouchHandler
         TouchHandler = new() { SwallowsTouches = swallowsTouches, Delegate = this };
     }
 
-    /// <summary>The object whose colliders receive touches. A change takes effect at the next registration.</summary>
+    /// <summary>The object whose colliders receive touches. A change takes effect the next time that this component is registered for touches.</summary>
     public virtual SceneObject? Owner { get => _owner == null ? null : _owner; set => _owner = value; }
     public TouchHandler TouchHandler { get; }
 

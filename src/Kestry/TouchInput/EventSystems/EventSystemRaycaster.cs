@@ -41,7 +41,7 @@ public abstract class EventSystemRaycaster : Raycaster
     protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;
 }
 
-/// <summary>Hits the camera's far clip plane, unless a collider is in front of it.</summary>
+/// <summary>Finds the point under the pointer on the camera's far clip plane. Finds nothing if a collider is in front of it.</summary>
 public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
 {
     /// <summary>Layers whose colliders block the ray.</summary>
@@ -74,13 +74,13 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     }
 }
 
-/// <summary>Hits the walkable ground, to determine where the player wants to go.</summary>
+/// <summary>Finds the point under the pointer on the walkable ground, to determine where the player wants to go.</summary>
 public sealed class NavMeshRaycaster : EventSystemRaycaster
 {
-    /// <summary>Maximum distance in metres between the hit point and the walkable ground.</summary>
+    /// <summary>Maximum distance in metres between the point on the ground under the pointer and the nearest walkable point.</summary>
     [Authored] private float _sampleDistance = 1;
     [Authored] private int _sortingLayer = 0;
-    /// <summary>The default value sorts this hit behind all others.</summary>
+    /// <summary>Sorting order of the ground among all objects under the pointer. The default value sorts the ground behind all others.</summary>
     [Authored] private int _sortingOrder = -int.MaxValue;
 
     protected override bool TryGetHit(Camera camera, Ray ray, out RayResult hit)

@@ -5,7 +5,7 @@ namespace Kestry.Tracing;
 /// <summary>
 /// Lets the player trace a path with a finger, from point to point. Lifting the finger or leaving the path counts as a failure, but the traced line stays, and
 /// a new touch near its end continues it. After a touch elsewhere, the cursor jumps to show where to continue. While one touch is tracing, all others are
-/// ignored, such as that of the palm. The object needs a collider wherever the player may touch.
+/// ignored, for example if the palm also touches the screen. The object needs a collider wherever the player may touch.
 /// </summary>
 public sealed class TracingHandler : Component, ITouchable
 {
@@ -170,7 +170,7 @@ public sealed class TracingHandler : Component, ITouchable
         JumpCursor();
     }
 
-    /// <summary>Shows the player where to continue.</summary>
+    /// <summary>Lets the cursor jump, to show the player where to continue the line.</summary>
     private void JumpCursor()
     {
         if (_cursor == null || _jump is { IsAlive: true }) return;

@@ -5,7 +5,9 @@ public sealed class CameraRenderTextureRenderer : Component, ICameraFilter
 {
     private RenderTexture? _renderTexture;
 
-    /// <summary>Releases the previous texture. Null shows the camera's own image again.</summary>
+    /// <summary>
+    /// Shows a texture instead of the image that the camera renders, and releases the previous texture. If null, the camera's own image is shown again.
+    /// </summary>
     public void SetRenderTexture(RenderTexture? target)
     {
         if (_renderTexture == target) return;

@@ -188,8 +188,8 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The container of the message can also hold other content, which was added with DialogBuilder.AddContent. In that case, it stays visible even without
-        // a message, and only the label is hidden, because it would leave a blank line.
+        // The container of the message can also hold other content, which was added with DialogBuilder.AddContent. In that case, the container stays visible
+        // even if there is no message. Only the label of the message is hidden, because an empty label would leave a blank line.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
         SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Registry of UI elements and of the screen areas that are occupied.</summary>
+/// <summary>Registry of UI elements and of reserved areas of the screen.</summary>
 public interface IUIService
 {
     void Add(IUIElement element);

@@ -19,7 +19,7 @@ public class UIElementBehaviour : Component, IUIElement
     public virtual void Show()
     {
         if (_hideTransitionInstance != null) _hideTransitionInstance.StopTransition();
-        // Hide() deactivates the object if there is no hide transition.
+        // Activate the object again, because Hide() deactivates it if there is no hide transition.
         Object.SetActive(true);
         if (_showTransitionInstance == null)
         {

@@ -14,7 +14,7 @@ public class RepositionToResizeCam : Component
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>Size that the camera's view had when the object was placed.</summary>
+    /// <summary>Size of the camera's view for which the original position of the object was chosen.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
     /// <summary>

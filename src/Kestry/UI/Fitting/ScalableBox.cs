@@ -23,7 +23,7 @@ public class ScalableBox : Component
 
     protected override void OnStart()
     {
-        if (_middleSize > 0) return;                         // UpdateBoxSize was already called, and has measured the pieces
+        if (_middleSize > 0) return;                         // UpdateBoxSize was already called, and has measured the left, middle and right piece of the box
         Measure();
         if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
     }

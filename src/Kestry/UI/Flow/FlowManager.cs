@@ -13,9 +13,9 @@ public interface IConfirmationDialog
 }
 
 /// <summary>
-/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, the action closes the views that it removes, or takes
-/// focus from the view that it covers. Each of these views can play a transition. Then the next view is loaded and opens. When the flow calls a method of a
-/// view, the view may already finish its transition, or trigger the next action, before the method returns.
+/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, the action closes the views that it removes, or takes focus
+/// from the view that it covers. Each of these views can play a transition. Then the next view is loaded and opens. For each step, the flow manager calls a
+/// method of the view. During this call, the view may already finish its transition, or trigger the next action.
 /// </summary>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>

@@ -3,7 +3,10 @@ using Kestry.Types;
 
 namespace Kestry.UI;
 
-/// <summary>Moves, rotates, scales, shows and hides objects depending on the aspect ratio of the screen, interpolated between two ratios.</summary>
+/// <summary>
+/// Shows and hides objects depending on the aspect ratio of the screen, and moves, rotates and scales them. Their positions, rotations and sizes are defined
+/// for two aspect ratios, and interpolated between these.
+/// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class AspectRatioTransform : Component
 {
@@ -17,7 +20,7 @@ public class AspectRatioTransform : Component
 
     protected override void OnWake()
     {
-        CameraManager.Init();                                // creates the camera manager, which raises the event below
+        CameraManager.Init();                                // creates the camera manager, which raises OnOrthograpicCameraSizeChanged
         CameraManager.OnOrthograpicCameraSizeChanged += RescaleIfAspectChanged;
         if (_rescaleOnAwake) Rescale();
     }

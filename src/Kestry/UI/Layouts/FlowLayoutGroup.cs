@@ -1,8 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// Arranges children in rows like words in a text: a child that does not fit starts a new row. With a lower alignment, the rows are filled from the
-/// bottom upwards, beginning with the last child.
+/// Arranges children in rows like words in a text: a child that does not fit starts a new row. If the children are aligned to the bottom, the rows are filled
+/// from the bottom upwards, beginning with the last child.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class FlowLayoutGroup : LayoutGroup

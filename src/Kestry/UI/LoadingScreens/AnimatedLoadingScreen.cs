@@ -12,7 +12,8 @@ public class AnimatedLoadingScreen : LoadingScreen
     [Authored] protected string HideAnimation = "End";
     [Authored] protected string LoopingAnimation = "Cycle";
     /// <summary>
-    /// How often <see cref="LoopingAnimation"/> is played at least before the screen is hidden, so that the screen doesn't flicker when loading is fast.
+    /// Minimum number of times that <see cref="LoopingAnimation"/> is played before the screen is hidden, so that the screen doesn't flicker when loading is
+    /// fast.
     /// </summary>
     [Authored] protected int MinimumLoops = 1;
 
@@ -42,7 +43,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
-        StopTask(_delayedHide);                              // the screen may be shown again while the hiding is still delayed
+        StopTask(_delayedHide);                              // the screen may be shown again while HideAfterMinimumLoops is still waiting to hide it
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }

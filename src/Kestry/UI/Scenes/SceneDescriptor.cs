@@ -24,7 +24,7 @@ public sealed class ScenesSettings : SettingsAsset
     public IReadOnlyList<SceneDescriptorAsset> SceneDescriptors => _sceneDescriptors;
 }
 
-/// <summary>A component with which content can mark a scene. It has no function, so its methods do nothing.</summary>
+/// <summary>Some objects in the content have this component, to identify them as scenes. It has no function, so its methods do nothing.</summary>
 public sealed class Scene : Component
 {
     public void Load() { }

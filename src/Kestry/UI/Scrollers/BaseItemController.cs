@@ -18,15 +18,15 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // These fields are authored instead of the properties CenterPoint and ItemContainersParent. When a list is copied, all authored members of the original are
-    // read, and reading these properties would create missing objects in the original.
+    // The content sets these fields, and not the properties CenterPoint and ItemContainersParent. When a list is copied, all authored members of the original
+    // are read. If the properties were authored, reading them would create missing objects in the original.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored: a copy of the list then refers to the copied containers, and can destroy them before it creates new ones
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that it is copied together with the list: the new list then refers to its own copies of the containers, and can destroy them before it creates new ones
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
@@ -94,7 +94,7 @@ public class BaseItemController : SubjectObserver
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // their parent may be another object, so they would not be destroyed with this one
+        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // the parent of the containers may be another object, so they would not be destroyed together with this list
         ItemContainers.Clear();
         SFXSelectionItems.Clear();
         (_scrollData, InitialScrollData, _beginClippingPoint, _endClippingPoint) = (null, null, null, null);
@@ -127,7 +127,7 @@ public class BaseItemController : SubjectObserver
 
     protected bool HasItems => _scrollData is { ComponentList.Count: > 0 } && _scrollData != null;
 
-    /// <summary>Empties all containers. The object that a container has displayed becomes a child of its <see cref="ScrollDataItem"/> again.</summary>
+    /// <summary>Empties all containers. Each displayed object becomes a child of the <see cref="ScrollDataItem"/> to which it belongs again.</summary>
     public virtual void ClearScrollController()
     {
         foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));
@@ -251,7 +251,10 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>Adds missing containers, or removes containers for which there is no item.</summary>
-    /// <param name="count">The new number of containers, or -1 to keep the current number. Ignored if containers are missing or superfluous.</param>
+    /// <param name="count">
+    /// The new number of containers, or -1 to keep the current number. Ignored if this call has to add missing containers, or to remove containers without an
+    /// item.
+    /// </param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
@@ -342,8 +345,8 @@ public class BaseItemController : SubjectObserver
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
     /// <summary>
-    /// Returns the bounds of a collider. Most items of a list are hidden, and a hidden collider has no bounds. For a box, they are therefore calculated from
-    /// its size. For any other hidden shape, an empty box is returned, and the caller measures the displayed object instead.
+    /// Returns the bounds of a collider. Most items of a list are hidden, and a hidden collider has no bounds. So the bounds of a box are calculated from its
+    /// size. For any other hidden shape, an empty box is returned, and the caller measures the displayed object instead.
     /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;

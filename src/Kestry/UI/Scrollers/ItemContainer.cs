@@ -116,7 +116,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out of the list displays a copy instead, which is destroyed with the container
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out of the list only displays a copy of the item's object; the copy is not released, but destroyed with the container
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();

@@ -1,8 +1,8 @@
 namespace Kestry.UI.Scrollers;
 
 /// <summary>
-/// The axis along which a list scrolls. Coordinates along this axis increase in the direction in which the content moves to show later items: up in a
-/// vertical list, and to the left in a horizontal one. This way, the same code handles both kinds of lists.
+/// The axis along which a list scrolls. To show later items, the content of a vertical list moves up, and that of a horizontal list moves to the left.
+/// Coordinates along the axis increase in this direction, so that the same code handles both kinds of lists.
 /// </summary>
 public readonly record struct ScrollAxis(bool IsVertical)
 {

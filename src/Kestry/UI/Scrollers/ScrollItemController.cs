@@ -19,7 +19,7 @@ public class ScrollItemController : BaseItemController
     private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // so that a notification doesn't allocate memory
 
     private ScrollBehaviour? _behaviour;
-    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; they change when the clipping points move with the edges of the screen
+    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both lengths change when the clipping points move with the edges of the screen
     private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
@@ -221,7 +221,7 @@ public class ScrollItemController : BaseItemController
         (ScrollItemContainersOffset, ScrollItemReferenceIndex) = (offsets, references);
     }
 
-    /// <summary>Replaces a container that was dragged out of the list with its copy.</summary>
+    /// <summary>Replaces a container in the list with another one. When a container is dragged out of the list, its copy takes its place.</summary>
     public virtual void UpdateItemContainersList(ref SceneObject newContainerObj, ref SceneObject oldContainerObj)
     {
         Initialize(false);
@@ -264,7 +264,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, don't report the selected item if it is in the first container, or was already selected before the layout
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, observers are not notified in two cases: the selected item is in the first container, or it was already selected before the layout
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -464,8 +464,8 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Moves the centre of a container to a position along the list. At right angles to the list, its position depends on the
-    /// <see cref="ScrollDataItem.Alignment"/> of the item that it shows.
+    /// Moves the centre of a container to a position along the list. The position of the container across the list depends on the
+    /// <see cref="ScrollDataItem.Alignment"/> of the item that the container shows.
     /// </summary>
     internal void Place(int container, float center)
     {

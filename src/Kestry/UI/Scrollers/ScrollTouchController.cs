@@ -30,7 +30,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
     /// <summary>
-    /// The position that this area would have if the touch moved it. The area itself stays in place, but the items of the list follow this position.
+    /// The position at which this area would be if it moved together with the touch. The area itself stays in place, but the items of the list follow this
+    /// position.
     /// </summary>
     public Vector3 DragPositionOffSet { get; private set; }
     public ScrollTouchStates TouchState { get; private set; }

@@ -75,7 +75,8 @@ public class ScrollableView : Subject, ITouchable
     }
 
     /// <summary>
-    /// Called after each change of the camera size, and also when a view opens. Only adapts the visible area if the edge of the screen has moved.
+    /// Adapts the visible area to the screen. Called after each change of the camera size, and also when a view opens. Does nothing if the edge of the screen
+    /// is still at the same position in the scene.
     /// </summary>
     private void RefitToScreen()
     {

@@ -21,7 +21,10 @@ public static class TextLineBreakFormatter
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 
-    /// <summary>Corrects each line once. Returns true if nothing had to be changed.</summary>
+    /// <summary>
+    /// Moves line breaks so that no line starts with a character that may not be there, such as a punctuation mark. Checks each line once. Returns true if
+    /// nothing had to be changed.
+    /// </summary>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
@@ -31,7 +34,8 @@ public static class TextLineBreakFormatter
         foreach (int start in s_leadingCharactersIndex)
         {
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // At the start of the text or of a paragraph, there is no previous character that could be moved to the line of the punctuation mark.
+            // If a line starts with a punctuation mark, the character before the mark is moved to this line as well. At the start of the text or of a
+            // paragraph, there is no such character.
             if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;

@@ -6,8 +6,8 @@ namespace Kestry.Video;
 public static class LocalizationUtility
 {
     /// <summary>
-    /// Returns the codes of the player's language and its fallbacks, in order of preference. ISO 639-2 has two three-letter codes for some languages, such as
-    /// "ger" and "deu" for German, so the list contains two codes for each language.
+    /// Returns the three-letter codes of the player's language and its fallbacks, in order of preference. The list contains two codes for each language,
+    /// because ISO 639-2 defines two different codes for some of them, such as "ger" and "deu" for German.
     /// </summary>
     public static List<string> GetFallbackLanguageIdentifiers() =>
         CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service

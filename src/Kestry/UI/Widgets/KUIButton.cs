@@ -133,7 +133,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // The flag is still set if a handler of Released has hidden the button. In that case, the button has not received the click event that resets the flag.
+        // Normally, the click event resets this flag. But if a handler of Released has hidden the button, the button has not received the click event, and the
+        // flag is still set.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         _pointerDownPosition = e.Position;

@@ -20,7 +20,9 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
         _loads.Execute(load);
     }
 
-    /// <summary>Reverts the last override of the animator, and returns the asset that it used. Returns null if the animator has no overrides.</summary>
+    /// <summary>
+    /// Reverts the last override of the animator, and returns the asset that was loaded for this override. Returns null if the animator has no overrides.
+    /// </summary>
     public AssetReference? Pop() => (_loads.RevertPrevious() as LoadAssetReferenceCommand<TAsset>)?.AssetReference;
 
     public void Clear()

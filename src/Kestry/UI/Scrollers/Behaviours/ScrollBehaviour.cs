@@ -17,7 +17,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public double ScrollStartTime { get; protected set; }
     /// <summary>The position of the whole list after its last movement.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position that the whole list had before a touch last moved it. Used to calculate the speed of that movement.</summary>
+    /// <summary>The position of the whole list before its last movement by a touch. Used to calculate the speed of that movement.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
@@ -184,7 +184,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             int half = ItemCount / 2, distance = Math.Abs(difference);
             if (difference > 0) Direction = distance <= half ? 1 : -1;
             else if (distance < ItemCount - half) Direction = -1;
-            else if (distance > half) Direction = 1;               // if both directions are equally long, the current direction is kept
+            else if (distance > half) Direction = 1;               // if the target is equally far away in both directions, the current direction is kept
         }
     }
 
@@ -223,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn starts at its target item, and may stop there after it has reached another item
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn already starts at its target item; it may only stop at this item after another one has been selected in between
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();

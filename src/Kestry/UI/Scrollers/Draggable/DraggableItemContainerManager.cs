@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Creates the copies that stay in a tray, and manages the containers that were dragged out of it.</summary>
+/// <summary>Manages the containers that were dragged out of a tray. For each of them, creates a copy that stays in the tray.</summary>
 public class DraggableItemContainerManager : Component
 {
     /// <summary>How much closer to the camera a dragged container is than its copy, so that it is drawn in front.</summary>
@@ -39,8 +39,8 @@ public class DraggableItemContainerManager : Component
     }
 
     /// <summary>
-    /// Swaps the displayed objects of a dragged container and its copy, which stays in the tray. The original object must stay there as well, because the
-    /// dragged container is destroyed later, together with the object that it displays.
+    /// Swaps the displayed objects of a dragged container and its copy, which stays in the tray. As a result, the original object stays in the tray, too. It
+    /// would be lost otherwise, because the dragged container is destroyed later, together with the object that it displays.
     /// </summary>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {

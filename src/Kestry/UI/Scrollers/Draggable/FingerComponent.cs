@@ -30,7 +30,7 @@ public class FingerComponent : Component
 
     public void SetInactive() => (_onFingerEnded, FingerId) = (null, -1);
 
-    /// <summary>Moves this component to the current position of the touch. This does not count as a movement of the touch.</summary>
+    /// <summary>Places this component at the current position of its touch. The touch does not count as moving because of this.</summary>
     public void InitPosition()
     {
         FollowTouch();

@@ -200,7 +200,10 @@ public class TransformableController : Subject, ITouchable
         Measure();
     }
 
-    /// <summary>Starts to follow a touch. The component that follows it has the same distance from the camera as the object that is being changed.</summary>
+    /// <summary>
+    /// Starts to follow a touch with the given component. The component is first moved to the object that is being changed, so that both have the same distance
+    /// from the camera.
+    /// </summary>
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);

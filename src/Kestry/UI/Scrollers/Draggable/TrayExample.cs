@@ -4,7 +4,9 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Extends the example with a separate camera for the trays, a table on which items can be dropped, and rolling credits.</summary>
+/// <summary>
+/// Extends the example of how to use a tray with a separate camera for the trays, a table on which items can be dropped, and rolling credits.
+/// </summary>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;

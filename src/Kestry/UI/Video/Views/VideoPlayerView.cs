@@ -146,7 +146,7 @@ public class VideoPlayerView : View
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // without a group, the video's sound is excluded from the pause; otherwise, the image would stop as well, because it follows the sound
+        player.AudioSource?.Group = null;                    // sounds without a group are not paused by AudioPause; if the video's sound were paused, the image would stop as well, because it follows the sound
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 

@@ -37,7 +37,7 @@ public class VideoView : View
 
     /// <summary>
     /// Called if the view that played the video has closed without a callback, for example because another video replaced it. Continues with the next action,
-    /// because this view itself shows nothing.
+    /// because a <see cref="VideoView"/> shows nothing itself.
     /// </summary>
     protected override void OnFocusGain()
     {
