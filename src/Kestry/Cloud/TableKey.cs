@@ -21,7 +21,7 @@ public sealed class KeyValue
     [Authored] public bool IsEncrypted { get; set; }
     /// <summary>Uploads the value even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
-    /// <summary>If this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
+    /// <summary>If true, and this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
     /// <summary>Only used by the account service. This app sends false with each value from the save data, and never reads this property.</summary>
     public bool Undeclared { get; set; } = true;
@@ -37,7 +37,7 @@ public sealed class KeyValue
     internal void WarnAboutMismatch() =>
         Log.WarnOnce($"\"{KeyName}\" is not synchronized with other devices: its value is not of type {Type}. Check the type in \"CloudSaving/CloudSaveKeys\": INT (the default), FLOAT or STRING");
 
-    /// <summary>Converts a value to the text that is saved and compared. Null if it does not have this type.</summary>
+    /// <summary>Converts a value from this device or the cloud to text, so that both can be compared and saved. Null if it is not of this type.</summary>
     public static string? TextOf(string type, object? value)
     {
         var text = Convert.ToString(value, CultureInfo.InvariantCulture);
@@ -54,7 +54,7 @@ public sealed class KeyValue
     public override string ToString() => $"{KeyName} ({Type}{(IsEncrypted ? ", encrypted" : "")})";
 }
 
-/// <summary>A table of the account service, with some of its keys: all keys that are synchronized, or only those in a single upload or download.</summary>
+/// <summary>A table of the account service. Contains either all keys that are synchronized, or only those in a single upload or download.</summary>
 [Known]
 public sealed class TableKey
 {

@@ -26,7 +26,7 @@ public sealed class AgeGateBuilder
     public event Action<AgeGateChallengeResult>? Closed;
     public event Action? Succeeded;
     public event Action? Failed;
-    /// <summary>Raised if the gate was closed before there was a result.</summary>
+    /// <summary>Raised if the age gate was closed before the player had passed or failed it.</summary>
     public event Action? Cancelled;
 
     public AgeGateChallengeType ChallengeType { get; set; }

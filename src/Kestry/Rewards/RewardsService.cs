@@ -16,7 +16,7 @@ public sealed class RewardsService : IRewardsService
     private readonly OrderedDictionary<string, IPointCounter> _counters = [];
     private readonly OrderedDictionary<string, IReward> _rewards = [];
     private readonly HashSet<string> _allowedRepeatRewardIds = [];
-    /// <summary>The IDs of earned rewards, the oldest first. Contains no reward objects, because these are added after the queue has been loaded.</summary>
+    /// <summary>The IDs of earned rewards, the oldest first. Contains only IDs, because this list is loaded before the reward objects are added.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
     /// <summary>The reward that is being claimed. No other reward is claimed until this is null again.</summary>

@@ -150,7 +150,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         Preferences.Delete(key);
     }
 
-    /// <summary>Makes the key secure if <paramref name="useEncryption"/> is true. The publisher's cloud save receives all keys in any case.</summary>
+    /// <summary>If <paramref name="useEncryption"/> is true, the value is kept in the save file, not the preferences. The cloud gets it either way.</summary>
     public void AddCloudKey(string key, bool useEncryption)
     {
         if (useEncryption) AddEncryptedKey(key);

@@ -7,7 +7,7 @@ public class SettingsSection : KUIExpandableSection, ISettingsConfigurable, IKUI
 {
     [Authored] protected KUIImage? Background;
     [Authored] protected KUIText? Label;
-    /// <summary>The object to deactivate when the row is hidden.</summary>
+    /// <summary>The object to deactivate when this section of the settings is hidden.</summary>
     [Authored] protected LayoutRect? SectionContainer;
     [Authored] protected string SectionId = "";
 

@@ -103,8 +103,8 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void AddChange(string operation, string name, object value)
     {
-        // Changes are sent with the next event, which can contain each operation only once per property. If it already contains this one, log the event now, so
-        // that the earlier change is not lost. This is not needed for "set", which may replace an earlier change.
+        // Changes of user properties are sent with the next event. For each property, the event can contain each operation only once. If this operation is
+        // already waiting for this property, log the event now: the earlier change would be lost. Not needed for "set", which may replace an earlier change.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];

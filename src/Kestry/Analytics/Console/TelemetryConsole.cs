@@ -95,7 +95,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     }
 
     /// <summary>Sends the names of all collected events by email.</summary>
-    /// <param name="isQaEmail">If true, each name is followed by its value in <see cref="KestryTelemetry.TelemetryEventNames"/>.</param>
+    /// <param name="isQaEmail">If true, the name of each event is followed by its value in <see cref="KestryTelemetry.TelemetryEventNames"/>.</param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();

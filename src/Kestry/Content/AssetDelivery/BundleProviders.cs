@@ -8,7 +8,7 @@ namespace Kestry.AssetDelivery;
 /// </summary>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {
-    /// <summary>Registers the synchronous and the asynchronous provider under the names that catalogues use.</summary>
+    /// <summary>Registers the synchronous and the asynchronous loader of asset bundles, under the names that content catalogues use for them.</summary>
     public static void Register()
     {
         Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());

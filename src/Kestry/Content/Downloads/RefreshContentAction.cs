@@ -7,7 +7,7 @@ public sealed class RefreshContentAction : ScriptableAction
 {
     static RefreshContentAction() => Statics.Resetting += static () => ExtraFile = "";
 
-    /// <summary>Path of another file to download. For tests: the app sets it with a command line option.</summary>
+    /// <summary>Path of a file to download in addition to the usual updates. Only for tests, which set it with a command line option of the app.</summary>
     public static string ExtraFile { get; set; } = "";
 
     public override void Invoke()

@@ -147,7 +147,7 @@ public abstract class ConsoleTabEvent(string message)
         }
     }
 
-    /// <summary>The row that shows the message, or null.</summary>
+    /// <summary>The UI element that displays <see cref="Message"/> in the console, or null if there is none.</summary>
     public Text? Text
     {
         get;

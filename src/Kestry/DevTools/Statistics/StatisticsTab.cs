@@ -23,7 +23,7 @@ public sealed class StatisticsTab : ContentTab
 
     protected override void ContentInstantiated(SceneObject createdObject) => createdObject.Get<StatisticsTabLayout>()?.SetStatisticsTabReference(this);
 
-    /// <summary>Selects the saved counters and opens the overlay. If the saved list can't be read, the overlay is empty.</summary>
+    /// <summary>Shows the saved selection of performance counters in an overlay on the screen. If the selection can't be read, the overlay is empty.</summary>
     private static void LoadLaunchValues()
     {
         var saved = KestryJson.JSONDecode(SaveManager.Instance.Load(StatisticsTabSaveKey, "")) as ArrayList ?? [];
@@ -90,9 +90,8 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Calls <paramref name="selectCounters"/>, shows the selected counters in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is
-    /// on, also saves which counters are shown from the next launch: those whose buttons are on in this tab. The overlay may show other counters now, because
-    /// <paramref name="selectCounters"/> can select the default ones.
+    /// Selects performance counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves the counters
+    /// whose buttons are on in this tab. The overlay shows these from the next launch, even if <paramref name="selectCounters"/> has selected others for now.
     /// </summary>
     private void Apply(Action selectCounters)
     {

@@ -77,8 +77,8 @@ public static partial class AdvertisementHelper
     }
 
     /// <summary>
-    /// Queues the ad services in the order of the remote configuration. In CYCLE mode, this order is rotated, so that the next service is tried first. If that
-    /// service has shown the last ad, it is moved to the end.
+    /// Queues the ad services in the order of the remote configuration. If the priority type is CYCLE, the services take turns at being the first. But if the
+    /// service whose turn it is has also shown the last ad, it is moved to the end.
     /// </summary>
     private static void ListServicesToTry()
     {

@@ -172,7 +172,7 @@ public static partial class AdvertisementHelper
 
     public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
 
-    /// <summary>In CYCLE mode, lets the next request start with another service.</summary>
+    /// <summary>If the ad services take turns (priority type CYCLE), the next request starts with the next service in the list.</summary>
     public static void MoveToNextService()
     {
         if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>One of the alternative images or videos of an app.</summary>
+/// <summary>An image or video that advertises an app. If an app has several, one of them is chosen at random.</summary>
 public sealed class CreativeInfo
 {
     public string URI { get; set; } = "";

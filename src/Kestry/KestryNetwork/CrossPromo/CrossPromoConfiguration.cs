@@ -98,7 +98,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        // A new configuration can make the tray start with the next app. Reading the same configuration again must not change the order.
+        // A new configuration can rotate the apps in the tray, so that another one is first. Reading the same configuration again must not change the order.
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);

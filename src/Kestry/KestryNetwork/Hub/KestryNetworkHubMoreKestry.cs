@@ -118,7 +118,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
 
-    /// <summary>The camera that renders the hub: its own if the template contains one, otherwise the UI camera.</summary>
+    /// <summary>The camera that renders this view of the publisher's other apps: its own if the template contains one, otherwise the UI camera.</summary>
     public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     internal bool HasOwnCamera => _hubCamera != null;
 
@@ -260,7 +260,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         OnClosePressed();
     }
 
-    /// <summary>Closes the hub if it is open. The template of the close button refers to this method.</summary>
+    /// <summary>Closes this view of the publisher's other apps if it is open. The template of the close button refers to this method.</summary>
     public void OnClosePressed()
     {
         if (_isOpen) ClearCache();

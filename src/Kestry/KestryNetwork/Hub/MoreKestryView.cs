@@ -78,7 +78,8 @@ public sealed class MoreKestryHubIcons : MoreKestryView
 }
 
 /// <summary>
-/// A single app with an image or a video, which has to be downloaded first. A failed download is not repeated: the campaign continues with the next app.
+/// A popup that advertises a single app with an image or a video, which has to be downloaded first. If the download fails, it is not repeated: the
+/// advertising campaign continues with the next app.
 /// </summary>
 public abstract class MoreKestryPopupView : MoreKestryView
 {

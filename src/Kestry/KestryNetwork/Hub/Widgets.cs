@@ -215,7 +215,7 @@ public sealed class UIShineEffect : Component
     }
 }
 
-/// <summary>A label that marks the hub as advertising. Its background is resized to the length of the text in the player's language.</summary>
+/// <summary>A label that marks a view as advertising. Its background is resized to the length of the text in the player's language.</summary>
 public sealed class UILocalizedAdText : Component
 {
     private const float CharacterWidth = 6;

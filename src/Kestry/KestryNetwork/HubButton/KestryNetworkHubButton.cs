@@ -13,7 +13,7 @@ public enum eKestryNetworkHubButtonStatus
     UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
 }
 
-/// <summary>Publishes the status of a hub button.</summary>
+/// <summary>Publishes the status of a button that opens the hub, a list of the publisher's other apps.</summary>
 public sealed class KestryNetworkHubButtonService
 {
     public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
@@ -35,7 +35,7 @@ public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";
 
-    private static int s_appIndex;                            // static, so that a new button continues with the app at which the last one stopped
+    private static int s_appIndex;                            // static, so that a new button first shows the app that the previous button showed last
 
     [Authored] private Renderer? _renderer = null;
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
@@ -273,7 +273,7 @@ public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
     }
 }
 
-/// <summary>Receives the taps on a hub button in world space.</summary>
+/// <summary>Receives the taps on a button in world space that opens the hub, a list of the publisher's other apps.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class KestryNetworkHubButtonUI : UIButton
 {
@@ -285,7 +285,7 @@ public sealed class KestryNetworkHubButtonUI : UIButton
     }
 }
 
-/// <summary>Slides a hub button in and out, and reports its status.</summary>
+/// <summary>Slides the button that opens the hub, a list of the publisher's other apps, in and out. Reports the status of the button.</summary>
 public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 {
     public enum eSlideAxis { HORIZONTAL = 0, VERTICAL = 1 }

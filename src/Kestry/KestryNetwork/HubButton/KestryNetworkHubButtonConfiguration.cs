@@ -49,8 +49,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define locations. The button is not shown at "MainMenu" and "InGame", because GetLocation() ignores values that are
-    // not tables. But the dictionary must not be empty: otherwise, a button that is already visible would be removed.
+    // Used if remote configuration does not define locations. No button appears at these two, because GetLocation() ignores values that are not tables. They
+    // are only listed because an empty dictionary would remove a button that is already visible, for example from an earlier configuration.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

@@ -13,7 +13,7 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>Returns the key in <see cref="Map"/> under which this app finds its address, such as the name of its app store.</summary>
+    /// <summary>Returns the key of this app's address in <see cref="Map"/>. The key can be the name of the app store, for example.</summary>
     public abstract string GetKey();
 
     /// <summary>Replaces all addresses by those in the table. Ignores empty ones.</summary>

@@ -32,7 +32,7 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>Empty if there is no document.</summary>
+    /// <summary>Returns the saved remote configuration with this key. Empty if there is none, or if it can't be read.</summary>
     public string Read(string key)
     {
         if (_cachedConfigurations.TryGetValue(key, out var known)) return known;

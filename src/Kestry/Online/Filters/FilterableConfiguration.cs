@@ -99,8 +99,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // Sorts the names of the filters by priority, the lowest first. If several filters have the same priority, the first one keeps it, and takes precedence.
-    // Each of the others gets the next lower priority that is not used yet.
+    // Sorts the names of the filters by priority, from the lowest number to the highest. Filters with higher numbers take precedence. If several filters have
+    // the same number, the first one keeps it. Each of the others gets the next smaller number that is not used yet.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();

@@ -27,8 +27,8 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
     }
 
     /// <summary>
-    /// Ends the request, and returns its callbacks, which the caller still has to call. This object forgets the callbacks and the request first. If a callback
-    /// then requests the time again, this starts a new request.
+    /// Ends the request, and returns its callbacks, which the caller still has to call. The fields are cleared before that, so that a callback can request the
+    /// time again, which starts a new request.
     /// </summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {

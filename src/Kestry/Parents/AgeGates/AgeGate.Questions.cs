@@ -50,7 +50,7 @@ public partial class AgeGate
     }
 
     /// <summary>Changes the challenge if the remote configuration sets another type for the part of the game that has opened the gate.</summary>
-    /// <param name="location">The part of the game that has opened the gate, in upper case.</param>
+    /// <param name="location">The part of the game that has opened the age gate, in upper case.</param>
     public void CheckOverrideLocation(string location)
     {
         if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);

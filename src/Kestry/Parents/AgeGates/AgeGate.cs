@@ -29,7 +29,7 @@ public partial class AgeGate : Component
     /// <summary>Raised once per gate, after the final result has been shown.</summary>
     public event Action<AgeGateChallengeResult>? ResultReceived;
 
-    /// <summary>The player's age, shared by all gates.</summary>
+    /// <summary>The player's age, shared by all age gates.</summary>
     public static UserInfo UserInfo
     {
         get
@@ -122,7 +122,7 @@ public partial class AgeGate : Component
 
     private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
 
-    /// <summary>Moves the gate to another layer, together with the canvas that contains it.</summary>
+    /// <summary>Moves the age gate to another layer, together with the canvas that contains it.</summary>
     private void ChangeLayer(string layer)
     {
         if (_ui != null) AgeGateChallenge.ChangeLayers(_ui.Object.InParents<Canvas>()?.Root.Transform ?? _ui.Transform, layer);
@@ -131,7 +131,7 @@ public partial class AgeGate : Component
     // ---- Input ----
 
     public string GetUserInput() => _input.ToString();
-    /// <summary>Returns the input as the gate displays it, with the digits of the player's language.</summary>
+    /// <summary>Returns the player's input as the age gate displays it, with the digits of the player's language.</summary>
     public string GetLocalizedUserInput() => _localizedInput.ToString();
 
     public void LockKeypad() => SetKeypadInteractable(false);
@@ -227,7 +227,7 @@ public partial class AgeGate : Component
         _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : defaultDelay);
     }
 
-    /// <summary>Shows a message in place of the input. Gates without an input field show it in place of the question.</summary>
+    /// <summary>Shows a message in place of the player's input. If the age gate has no input field, the message replaces the question.</summary>
     private void ShowMessage(string message)
     {
         if (Labels is not { } labels) return;

@@ -34,7 +34,7 @@ public abstract class AgeGateChallenge
     /// <summary>Number of wrong answers after which the player has failed the age gate.</summary>
     public virtual int MaxRetryCount { get; set; } = 2;
 
-    // The texts of the question. Empty ones are hidden.
+    // The texts of the question that the age gate asks. Empty ones are hidden.
     public string Prompt { get; protected set; } = "";
     public string Title { get; protected set; } = "";
     public string TopTitle { get; protected set; } = "";
@@ -72,7 +72,7 @@ public abstract class AgeGateChallenge
         AgeGateTelemetry.AttemptAgeGate([]);
     }
 
-    /// <summary>Moves an object with all its children to another layer, for example to draw a gate over another view.</summary>
+    /// <summary>Moves an object with all its children to another layer, for example to draw an age gate over another view.</summary>
     public static void ChangeLayers(Transform transform, string layerName)
     {
         int layer = Layers.Find(layerName);

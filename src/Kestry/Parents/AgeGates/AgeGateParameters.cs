@@ -6,8 +6,8 @@ public static class AgeGateParameters
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
     /// <summary>
-    /// Any value that the caller needs again after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This action
-    /// receives the value together with the <see cref="Result"/>.
+    /// Key of any value that the caller needs again after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This
+    /// action receives the value together with the <see cref="Result"/>.
     /// </summary>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
@@ -28,6 +28,6 @@ public static class AgeGateChallengeParameters
     public const string AppName = "APP_NAME";
     /// <summary>Seconds for which the result of an answer is shown.</summary>
     public const string MessageDelay = "MESSAGE_DISPLAY_DELAY_DURATION";
-    /// <summary>Name of the layer on which the gate is drawn.</summary>
+    /// <summary>Key of the parameter that contains the name of the layer on which the age gate is drawn.</summary>
     public const string Layer = "ChangeToLayer";
 }

@@ -23,7 +23,7 @@ namespace Kestry.AgeGates
         public static class Values
         {
             public const string NotCrossPromo = "NotCrossPromo", NotApplicable = "N/A", Unknown = "Unknown", Zero = "0";
-            /// <summary>Values of <see cref="Keys.AppName"/> for gates that don't lead to another app.</summary>
+            /// <summary>Values of <see cref="Keys.AppName"/> for age gates that protect a part of this app, and don't lead to another app.</summary>
             public const string Settings = "Settings", Store = "Store";
         }
 

@@ -85,7 +85,7 @@ public class AgeGateView : KUIView
         if (_hasResult) CloseWithResult();
     }
 
-    /// <summary>Reports the gate as cancelled if <see cref="FlowManager"/> has replaced the view without closing it first.</summary>
+    /// <summary>Reports the age gate as cancelled if <see cref="FlowManager"/> has replaced this view without closing it first.</summary>
     protected override void OnDestroyed()
     {
         End(AgeGateChallengeResult.Cancelled);

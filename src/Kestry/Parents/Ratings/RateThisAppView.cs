@@ -9,7 +9,7 @@ namespace Kestry.Ratings;
 public sealed class RateThisAppView : View
 {
     [Authored] private SceneObject? _starContainer = null, _message = null;
-    /// <summary>Local position of the message if the stars are hidden.</summary>
+    /// <summary>Local position of the message if the row of rating stars is hidden.</summary>
     [Authored] private Vector3 _newMessagePosition = default;
     [Authored] private KUIButton? _remindLaterButton = null;
 

@@ -43,7 +43,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     public static void NativeWebViewShowView(string url) => Instance.OpenNativeWebView(url);
 
-    /// <summary>Opens a web page without options, and without disabling the UI of the game. Does not update the lists of allowed and blocked domains.</summary>
+    /// <summary>Only opens a web page. Sets no page options and no lists of allowed or blocked domains, and leaves the UI of the game enabled.</summary>
     public void OpenUrlInNativeWebView(string url) => _worker.OpenURL(url);
 
     public void CloseCurrentWebView(string? message) => CloseNativeWebView();

@@ -16,7 +16,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
         else OnEnded();
     }
 
-    /// <summary>Passes the settings of this asset to the component that does the measuring.</summary>
+    /// <summary>Passes the settings of this asset to the component that runs the benchmark.</summary>
     protected virtual void Configure(T behaviour) { }
 
     private IEnumerator Measure()

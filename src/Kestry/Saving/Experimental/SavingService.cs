@@ -4,9 +4,9 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Saves values in an ordered list of storages. Each value is saved in all storages that already contain its key. If the first storage does not contain the
-/// key, the value is also saved in the storages that accept any key. For these, <c>ContainsKey("*")</c> returns true. When loading, the last storage in the
-/// list that has a value takes precedence.
+/// Saves values in an ordered list of storages. A storage that already contains the key always receives the new value. Storages that accept any key, for which
+/// <c>ContainsKey("*")</c> returns true, also receive it, unless the first storage in the list already contains the key. When loading, the last storage in
+/// the list that has a value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {

@@ -25,8 +25,9 @@ internal sealed class SaveFileFallback : ISaveFile
     }
 
     /// <summary>
-    /// Moves a value from the preferences to the save file, as text, which can be loaded as any type. If the save file already has a value, that value is kept,
-    /// and the one in the preferences is only deleted. The save file contains more progress: while it could not be used, the player had to start over.
+    /// Moves a value from the preferences to the save file, as text, which can be loaded as any type. The preferences were used while the save file was
+    /// unusable, and the player had to start over. If the save file also has a value, it is from before that time, and contains more progress. In this case, it
+    /// is kept, and the value in the preferences is only deleted.
     /// </summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {

@@ -131,8 +131,8 @@ public sealed class JsonSerializer : ISerializer
     // ---- Reading ----
 
     /// <summary>
-    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing. The deserializer continues after an error, and the error is
-    /// only thrown at the end. After these two errors, it could not continue.
+    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing, because the deserializer could not continue after these errors.
+    /// After any other error, it reads the rest, and the error is only thrown at the end.
     /// </summary>
     private void Validate(byte[] text)
     {

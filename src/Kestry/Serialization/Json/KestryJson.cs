@@ -339,7 +339,7 @@ public static class KestryJsonExtensions
     public static Hashtable HashtableFromJson(this string? json) => KestryJson.JSONDecode(json) as Hashtable ?? [];
 
     /// <summary>Returns an empty table and logs a warning if the text is not a JSON object.</summary>
-    /// <param name="name">The file name for the warning.</param>
+    /// <param name="name">The name of the file that contains the text. Only used in log messages.</param>
     public static Hashtable HashtableFromJson(this string? json, string name)
     {
         if (KestryJson.JSONDecode(json, $"\"{name}\"") is Hashtable table) return table;

@@ -30,7 +30,7 @@ public static class ManifestManager
 
     // ---- Initialization ----
 
-    /// <summary>True once both manifests have been read. Stays true while they are being read again.</summary>
+    /// <summary>True once <see cref="ServerManifest"/> and <see cref="LocalManifest"/> have been read. Stays true while they are being read again.</summary>
     public static bool IsInitialized { get; private set; }
     public static bool IsInitializing { get; private set; }
     public static ServerManifest? ServerManifest { get; private set; }

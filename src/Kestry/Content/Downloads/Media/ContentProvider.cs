@@ -13,7 +13,7 @@ namespace Kestry.Downloads;
 public sealed class ContentProvider
 {
     /// <summary>A request to delete all files in a folder that are no longer needed. <see cref="Uri"/> is one of the files to keep.</summary>
-    /// <param name="baseUri">The address of the folder on the server.</param>
+    /// <param name="baseUri">The address on the server of the folder whose local copy is cleaned up.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
@@ -180,8 +180,8 @@ public sealed class ContentProvider
     // ---- Clean-up ----
 
     /// <summary>
-    /// Announces that <see cref="QueueCachedAssetsCleanup"/> will be called once more. Each of these calls defines a file to keep. If fewer calls were made
-    /// than announced when the app quits, it is not known which files have to be kept, so none are deleted.
+    /// Announces one call of <see cref="QueueCachedAssetsCleanup"/>, which defines a file to keep. If there were fewer calls than announced when the
+    /// app quits, it is not known which files have to be kept, so none are deleted.
     /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 

@@ -13,7 +13,7 @@ public abstract class AgeGateView : AgeGates.AgeGateView
     [Authored] public UIButton? CloseButton;
     [Authored] public UIButton? FullScreenCloseButton;
     [Authored] public SceneObject? LeavingNote;
-    /// <summary>Number of wrong answers after which the gate fails.</summary>
+    /// <summary>Number of wrong answers after which the player has failed the age gate.</summary>
     [Authored] public int NumberOfFailsAllowed = 1;
 
     public abstract AgeGateChallengeType GetChallengeType();

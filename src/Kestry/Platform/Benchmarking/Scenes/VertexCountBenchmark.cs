@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 [Known]
 public sealed class VertexCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>How many copies are added after each frame that was fast enough.</summary>
+    /// <summary>How many copies of the mesh are added after each frame that was fast enough.</summary>
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
     [Authored] public int InitialMeshCount { get; set; } = 10000;
     [Authored] public Material? Material { get; set; }
