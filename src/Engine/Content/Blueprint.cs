@@ -64,7 +64,7 @@ public sealed class Blueprint
         {
             Search(document.RootElement, null);
         }
-        catch (InvalidOperationException) { }               // invalid UTF-8 is ignored here: creating the object logs the error and leaves out only that object
+        catch (InvalidOperationException) { }               // ignore invalid UTF-8 in the file for now: when the object that contains it is created, the error is logged, and only this object is left out
         return files;
 
         void Search(JsonElement element, Type? type)

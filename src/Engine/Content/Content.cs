@@ -16,7 +16,7 @@ public static class Content
         instances = [];
     };
 
-    /// <summary>True when the catalogue has been read.</summary>
+    /// <summary>True when the catalogue of the app's content has been read.</summary>
     public static bool IsReady { get; private set; }
 
     public static Operation Initialize()

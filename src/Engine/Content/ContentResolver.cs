@@ -70,8 +70,8 @@ public sealed class ContentResolver
     }
 
     /// <summary>
-    /// Converts a key from a file in this bundle to a key for <see cref="Content"/>, which finds only the app's own assets by their path. If the key stands for
-    /// an asset in the bundle, returns the GUID of this asset. Any other key is returned unchanged.
+    /// Converts a key from a file in this bundle to a key that <see cref="Content"/> can find. For an asset in the bundle, this is its GUID, because <see
+    /// cref="Content"/> finds only the app's own assets by their path. Any other key is returned unchanged.
     /// </summary>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 

@@ -35,8 +35,8 @@ public static class Spelling
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // Some names are only read together with another name. If the other name is misspelt, both have no effect, although one of them is correct. In this
-        // case, only the misspelt name is logged.
+        // Some values in a file are only read if another value is there as well. If the name of the other value is misspelt, both have no effect, although one
+        // of the names is correct. In this case, log only the misspelt name.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)

@@ -183,7 +183,7 @@ public static class Values
     /// <summary>
     /// Returns the items for a list entry that ends in "/*": "#Shelf/*" stands for all children of an object, "Marks/*" for all files in a folder.
     /// </summary>
-    /// <param name="parent">An entry of a list in a content file, without the "/*" at its end: "#Shelf" or "Marks".</param>
+    /// <param name="parent">The list entry without its "/*": "#Shelf" for the entry "#Shelf/*", or "Marks" for "Marks/*".</param>
     private static object[] All(string parent, Type type, Blueprint.Scope scope) =>
         parent.StartsWith('#') ? [.. scope.ReferToAll(parent, type)]
         : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(parent, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
@@ -219,7 +219,8 @@ public static class Values
     }
 
     /// <summary>
-    /// Returns whether all values of a struct are still zero. In this case, nothing has set them, and a new instance has to keep its own default values.
+    /// Returns whether all values of a struct are still zero. Such a struct has never been set, so its zeros must not replace the default values of a new
+    /// instance.
     /// </summary>
     private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 

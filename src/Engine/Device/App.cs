@@ -187,7 +187,7 @@ public static class App
             CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
-            Scribe.Finish();                                // also writes what OnDestroyed methods have saved
+            Scribe.Finish();                                // finishes all writes, including those of data that OnDestroyed methods have just saved
             if (mustClearData) Guard.Run(ClearData);
             HasQuit = true;
         });

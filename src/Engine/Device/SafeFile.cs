@@ -68,8 +68,8 @@ public static class SafeFile
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
     /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
     /// <exception cref="IOException">
-    /// Thrown if a file exists but cannot be opened, and there is no other data. The caller must not overwrite the file in this case, because its data may be
-    /// intact.
+    /// Thrown if the file or its backup exists but cannot be opened, and the other one contains no usable data. The caller must not overwrite the file in this
+    /// case, because its data may be intact.
     /// </exception>
     public static T? ReadWithBackup<T>(string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null) where T : class
     {

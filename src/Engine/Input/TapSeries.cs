@@ -7,7 +7,7 @@ namespace Engine;
 /// </summary>
 public static class TapSeries
 {
-    private const double Duration = 0.55;                    // seconds from the last tap to the end of the series
+    private const double Duration = 0.55;                    // seconds from the last tap of a series to the end of this series
     private const double SimultaneousTime = 0.15;            // taps of two fingers within this many seconds count as simultaneous
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
 
@@ -36,8 +36,8 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // If the ignored tap has hit a control, the series of taps gets longer, so that further taps are ignored, too. Otherwise it ends soon, so that the
-            // player can tap other objects in the world.
+            // This tap is ignored. If it has hit a control, prolong the current series of taps, so that further taps are ignored, too. Otherwise the series
+            // ends soon, so that the player can tap other objects in the world.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;

@@ -125,7 +125,9 @@ public class Image : Graphic
 
     private static float TileSize(float length, float tileLength) => tileLength <= 0 ? length : Math.Max(tileLength, length / MaxTiles);
 
-    /// <summary>Fills a part with tiles. The last tile of a row is cut off, not squeezed, so that the texture has the same scale everywhere.</summary>
+    /// <summary>
+    /// Fills a rectangular part of the image with tiles. The last tile of a row is cut off, not squeezed, so that the texture has the same scale everywhere.
+    /// </summary>
     private void AddTiles(VertexList into, Rect part, Rect source, Vector2 tile, Texture texture)
     {
         for (float x = 0; x < part.Width - 0.01f; x += tile.X)

@@ -25,7 +25,9 @@ internal static class Copier
         return (T)result;
     }
 
-    /// <summary>Returns a copy for a tree that is still being built. No callbacks have run on the copy, so its fields can still be changed.</summary>
+    /// <summary>
+    /// Returns a copy of a template, for an object tree that is still being built. No callbacks have run on the copy, so its fields can still be changed.
+    /// </summary>
     public static SceneObject CopyAsTemplate(SceneObject template)
     {
         var copy = CopyTree(template, null);
@@ -64,8 +66,8 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Leaves an object and everything below it out of the copy. For this purpose, <see cref="EngineObject.CopyInProgress"/> of each object is set to the
-    /// object itself. <see cref="Redirect(EngineObject?)"/> then replaces references to these objects by null, but keeps references to objects outside of the
+    /// Leaves an object and everything below it out of the copy. Marks each of these objects by setting its <see cref="EngineObject.CopyInProgress"/> to the
+    /// object itself. <see cref="Redirect(EngineObject?)"/> then replaces references to marked objects by null, but keeps references to objects outside of the
     /// copied tree.
     /// </summary>
     private static void LeaveOut(SceneObject o)
@@ -119,7 +121,9 @@ internal static class Copier
         return record;
     }
 
-    /// <summary>Copies the members that content can set. The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.</summary>
+    /// <summary>
+    /// Copies the members that can be set in content files. The caller still has to call <see cref="IAuthoredForm.OnAfterDeserialize"/> on the result.
+    /// </summary>
     internal static object CopyRecord(object from, object made)
     {
         (from as IAuthoredForm)?.OnBeforeSerialize();

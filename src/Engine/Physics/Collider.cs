@@ -43,7 +43,7 @@ public abstract class Collider : Component
 
     private protected abstract Box ComputeBounds();
 
-    /// <summary>Updates the size of the solver's shape and its position in a body.</summary>
+    /// <summary>Updates the shape that represents this collider in the physics solver: the size of the shape, and its position in the body.</summary>
     internal abstract IShape UpdateShape(Body body);
 
     /// <summary>Finds where a ray enters the collider. A ray that starts inside does not hit it.</summary>

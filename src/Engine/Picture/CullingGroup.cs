@@ -33,8 +33,8 @@ public sealed class CullingGroup : IDisposable
     }
 
     /// <summary>
-    /// Raised when the distance of a sphere changes to another band, which is a range of distances. Passes the index of the sphere and the index of the new
-    /// band. The first check reports every sphere.
+    /// Raised when the distance of a sphere from the reference point changes to another band, which is a range of distances. Passes the index of the sphere and
+    /// the index of the new band. The first check reports every sphere.
     /// </summary>
     public event Action<int, int>? BandChanged;
 
@@ -46,7 +46,7 @@ public sealed class CullingGroup : IDisposable
 
     public int Count { get; set; }
 
-    /// <summary>Sets the distances at which the bands end, in ascending order.</summary>
+    /// <summary>Divides the distances from the reference point into bands. Each value is the distance at which a band ends, in ascending order.</summary>
     public void SetDistances(params float[] all) => distances = all;
 
     public void SetReference(Transform transform) => reference = transform;
@@ -60,8 +60,8 @@ public sealed class CullingGroup : IDisposable
     }
 
     /// <summary>
-    /// Finds the spheres whose distance is in a band, which is a range of distances. Writes their indices to an array, beginning at index
-    /// <paramref name="first"/>, and returns their number.
+    /// Finds the spheres whose distance from the reference point is in a band, which is a range of distances. Writes the indices of these spheres to an array,
+    /// beginning at index <paramref name="first"/>, and returns their number.
     /// </summary>
     public int Indices(int band, int[] result, int first = 0)
     {

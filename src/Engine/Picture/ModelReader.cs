@@ -196,8 +196,8 @@ internal static class ModelReader
             result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
         return [result];
 
-        // A model without vertex colours was not made by the project's own tools. Copies the colour of its material to the vertices. Also flips its texture
-        // coordinates, which start at the top in such models.
+        // For models without vertex colours, which were not made by the project's own tools. Copies the colour of the material to the vertices. Also flips the
+        // texture coordinates, which start at the top in such models.
         void UseMaterialColor(MeshPrimitive part, int count)
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;

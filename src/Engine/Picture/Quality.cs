@@ -36,7 +36,7 @@ public static class Quality
     /// <summary>Sets the quality level of the graphics from the next frame on. Later calls of <see cref="Suggest"/> don't change it.</summary>
     public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
 
-    /// <summary>Sets the level that suits the machine, unless <see cref="Set"/> was called before.</summary>
+    /// <summary>Sets the quality level of the graphics to one that suits the machine, unless <see cref="Set"/> was called before.</summary>
     public static void Suggest(int level)
     {
         if (!isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);

@@ -43,8 +43,8 @@ public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3
     // ---- Objects with a hole ----
 
     /// <summary>
-    /// Returns whether the line of sight hits a box. Before this check, the box is extended on all sides by the radius of the hole that objects get around this
-    /// line.
+    /// Returns whether the line of sight hits a box. Objects that hide the target get a hole around this line, so the box is first extended on all sides by the
+    /// radius of the hole.
     /// </summary>
     /// <param name="verticalMargin">How far the box is extended upwards and downwards.</param>
     private bool IntersectsSightline(in Box bounds, float verticalMargin)

@@ -88,7 +88,7 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (opaquePixels is not null) return opaquePixels[index];
-        return reload is not null || ReadOnlyPixels[index].A > 127;     // for an image file, opaquePixels is only null if all pixels are opaque
+        return reload is not null || ReadOnlyPixels[index].A > 127;     // reload is only set for image files; if these have no opaquePixels, all of their pixels are opaque
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];

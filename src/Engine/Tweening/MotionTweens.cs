@@ -50,8 +50,8 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // Until now, isOnTheSpot only says whether the object was at the target position when the tween was created. Earlier tweens of a sequence may have
-        // moved the object away since then. In that case, it has to jump back to the target position.
+        // The constructor has set isOnTheSpot to true if the object was at the target position at that time. Earlier tweens of a sequence may have moved the
+        // object away since then. In that case, it has to jump back to the target position.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 

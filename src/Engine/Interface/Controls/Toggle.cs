@@ -89,8 +89,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. It stays on when other toggles join the group. If one of these is on as well, it is switched off. This happens,
-    /// for example, if code switches on a toggle before the group is complete, while a content file says that another toggle is on.
+    /// The toggle that was switched on last. It stays on when other toggles join the group, and a joining toggle that is on as well is switched off. This
+    /// happens, for example, if code switches on a toggle before the group is complete, while a content file says that another toggle is on.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

@@ -45,7 +45,7 @@ internal static class GroundBuilder
         foreach (var face in shapedAreas.Length == 0 ? Parts(free) : Faces(free, shapedAreas.Select(area => area.Shape!)))
         {
             var middle = face.InteriorPoint;
-            if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // the face is a hole in the ground
+            if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // this polygon is a hole in the ground
             int area = shapedAreas.LastOrDefault(entry => entry.Shape!.Contains(middle)).Area;
             foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
                 triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));

@@ -10,9 +10,9 @@ internal sealed partial class OpenGround
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A step of the path search: a part of a portal, through which paths enter the next piece of ground. The node represents all paths that lead straight to
-    /// this part from the same corner, where they have turned last. One node is enough for them, because they only differ after their next turn. The first node
-    /// from which the goal is visible gives the shortest path.
+    /// A step of the path search. It stands for all paths that have turned last at the same corner, and lead straight from there through the same part of a
+    /// portal into the next piece of ground. One node is enough for these paths, because they only differ after their next turn. The first node from which the
+    /// goal is visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
@@ -130,8 +130,8 @@ internal sealed partial class OpenGround
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. If the path turns right at this
-        // corner, the direction in which it has arrived is the limit on the left. If it turns left, this direction is the limit on the right.
+        // The path can leave its last corner in all directions between rightEdge and leftEdge; zero means no limit. If the path turns right at this corner,
+        // straight on is the limit on the left: the direction in which the path has arrived. If it turns left, straight on is the limit on the right.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
@@ -193,9 +193,9 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns where the visible part of a portal begins or ends, from 0 (the portal's right end) to 1 (its left end). The view is limited by a line from
-    /// <paramref name="from"/> in the direction <paramref name="edge"/>: only points on one side of it are visible. Points exactly on the line count as
-    /// visible. A portal that is seen from behind counts as invisible.
+    /// Only the part of a portal on one side of a line is visible. The line starts at <paramref name="from"/> and has the direction <paramref name="edge"/>.
+    /// Returns where the visible part begins (if <paramref name="isLeftInside"/> is true) or ends, from 0 (the portal's right end) to 1 (its left end). Points
+    /// exactly on the line count as visible. If nothing is visible, or the portal is seen from behind, the visible part begins at 1 or ends at 0.
     /// </summary>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
@@ -222,7 +222,7 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skip the node if earlier paths lead to every point of this portal, and are shorter than any path of this node.
+        // Skip this node if earlier paths lead to every point of its portal, and all of them are shorter than the shortest path that the node stands for.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;

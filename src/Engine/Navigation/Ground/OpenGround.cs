@@ -10,8 +10,8 @@ namespace Engine;
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// The lowest number of a side that is a cut along an obstacle. Lower numbers stand for sides of the original polygon. Each corner stores the number of the
-    /// side that begins there, in <see cref="Corner.Line"/>.
+    /// The sides of each piece of ground have numbers. This number and higher ones stand for cuts along obstacles, and lower ones for sides of the original
+    /// polygon. <see cref="Corner.Line"/> is the number of the side that begins at the corner.
     /// </summary>
     public const int FirstCut = 32;
 

@@ -30,7 +30,10 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
 
     public Collider Collider => collider;
 
-    /// <summary>Updates position and rotation. Also has to be called after the size of the original shape has changed.</summary>
+    /// <summary>
+    /// Updates the position and rotation of this shape in a body. Also has to be called after the size of <see cref="TransformedShape.OriginalShape"/> has
+    /// changed.
+    /// </summary>
     public void Place(Body body, Vector3 worldPosition, Quaternion worldRotation)
     {
         var (newPosition, newRotation) = body.ToLocal(worldPosition, worldRotation);

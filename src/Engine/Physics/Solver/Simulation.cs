@@ -188,7 +188,7 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Surfaces register their contacts themselves, so this method returns false for them. If the other body is asleep on a static surface, nothing has
+            // Surfaces register their contacts themselves, so this method returns false for them. If a convex shape is asleep on a static surface, nothing has
             // to be registered, because the solver keeps the old contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
