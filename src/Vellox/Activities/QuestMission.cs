@@ -10,8 +10,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// A mission from an NPC in the stage. The player character approaches the NPC, hears what the NPC wants, gets it and returns. When the NPC has said
-/// thanks, other missions become available again; only then does the reward appear and the cooldown begin.
+/// A mission from an NPC in the stage. The player character approaches the NPC, hears what the NPC wants, gets it and returns. When the NPC has said thanks,
+/// other missions become available again. After that, the reward appears and the cooldown begins.
 /// </summary>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {

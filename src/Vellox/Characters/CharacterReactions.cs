@@ -29,7 +29,7 @@ public sealed class CharacterAudioReaction : Component
 public sealed class UnreachableReaction : Component
 {
     private const float TurnSpeed = 400;                    // degrees per second
-    private const float MinWalkDistance = 0.2f;             // metres; if the character has walked further than this, it can walk to its goal, and the reaction is not played
+    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further than this can walk to its goal, so it does not shake its mane
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;
@@ -41,8 +41,8 @@ public sealed class UnreachableReaction : Component
     protected override void OnDisabled() => _goal = null;
 
     /// <summary>
-    /// Call this when the character has been sent to a goal. If the character does not start to walk, the reaction is played. It is impossible to tell
-    /// beforehand whether the character can walk there, because another character or a fence may be in the way.
+    /// Call this when the character has been sent to a goal. If the character does not start to walk, it turns towards the goal and shakes its mane. It is
+    /// impossible to tell beforehand whether the character can walk there, because another character or a fence may be in the way.
     /// </summary>
     /// <param name="startPosition">Position of the character before it was sent to the goal.</param>
     public void Watch(Vector3 startPosition, Vector3 goal) => (_startPosition, _goal) = (startPosition, goal);

@@ -26,7 +26,7 @@ public sealed class ActivitiesTabLayout : Component
 /// <summary>Shows how many activities of a kind the current stage has, and how many of them are active.</summary>
 public sealed class ActivitiesTabSection : Component
 {
-    /// <summary>The section counts the activities whose ID contains this text.</summary>
+    /// <summary>Only activities whose ID contains this text are counted.</summary>
     [Authored] private string _activityID = "";
     [Authored] private Text? _schedulerText = null;
 

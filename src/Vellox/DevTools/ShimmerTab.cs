@@ -15,7 +15,7 @@ public sealed class ShimmerTab : ContentTab
     protected override string ContentTemplateUri => "com.kestry.vellox.debugging/Assets/Prefabs/ProgressionTab.prefab";
 }
 
-/// <summary>Shows and changes the player's progress.</summary>
+/// <summary>Lets developers see and change the player's progress.</summary>
 public sealed class ShimmerTabLayout : Component
 {
     private const string ShimmerCounterId = "Shimmer";

@@ -16,7 +16,9 @@ public sealed class DollhouseTags(string value) : Tag(value)
     public static readonly DollhouseTags DollhouseUIManager = new("DollhouseUIManager");
 }
 
-/// <summary>State and events that the props, the trays and the brush of a room share. Exists as long as the room is loaded.</summary>
+/// <summary>
+/// State and events that are shared by the props of a room, the trays, and the brush that paints the room. Exists as long as the room is loaded.
+/// </summary>
 public interface IDollhouseService
 {
     /// <summary>Raised when the brush is released. The argument is true if a surface was painted.</summary>

@@ -66,7 +66,7 @@ public class PulsingEffect : Component
     private void AnimateScale(Vector3 size, Action next) => _currentTween = Transform.ScaleTo(size, _duration).OnComplete(next);
 }
 
-/// <summary>Also pulses when the screen has not been touched for a while.</summary>
+/// <summary>Pulses at regular intervals, and also when the screen has not been touched for a while.</summary>
 public sealed class InactivityPulsingEffect : PulsingEffect
 {
     [Authored] private float _inactivityTime = 0;

@@ -9,7 +9,9 @@ namespace Kestry.Vellox.Locations;
 public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
-    /// <summary>A second flow action that leads to the town. It is used to leave the room.</summary>
+    /// <summary>
+    /// Opens the town, like the <see cref="FlowAction"/> of the town. This second flow action is used to leave the room that the player furnishes.
+    /// </summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
     private const string SceneSuffix = "_Stage", CharacterCollection = "Character";
 

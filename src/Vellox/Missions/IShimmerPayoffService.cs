@@ -10,8 +10,6 @@ public interface IShimmerPayoffService
     /// <summary>Ends the current payoff early. The player already owns its gifts.</summary>
     void CompletePayoff();
     void OnAdventureStageEntered();
-    /// <summary>
-    /// Prevents new payoffs from starting, or allows them again. The player opens gifts during a payoff. A payoff that is already running continues.
-    /// </summary>
+    /// <summary>Prevents new payoffs, in which the player opens gifts, or allows them again. A payoff that is already running continues.</summary>
     void PausePayoffs(bool pauseActive);
 }

@@ -41,7 +41,7 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    private int _nextIdeaIndex;                             // 0 is _goToRoom or _help, 1 is the first entry of _ideas
+    private int _nextIdeaIndex;                             // the next suggestion: 0 is _goToRoom or _help, if one of them applies, and 1 is the first entry of _ideas
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -108,7 +108,7 @@ public sealed class StageNarration : Narration
 
     /// <summary>
     /// Asks the player to choose a friend when the player touches the ground, even if the same question was just played in another stage. Does nothing while
-    /// the narrator is speaking. If the narrator is saying the name of the location at that moment, the same question follows anyway.
+    /// the narrator is speaking. If the narrator is just saying the name of the location, the question is not needed here, because it follows the name anyway.
     /// </summary>
     private void OnTouchedWithoutCharacter()
     {

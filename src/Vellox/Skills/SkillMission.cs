@@ -122,7 +122,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected abstract string GoalLine { get; }
     /// <summary>Called when the mission has been completed, before the NPC at the start of the trail is removed.</summary>
     protected virtual void OnGiverLeaving() { }
-    /// <summary>Removes the NPC at the start of the trail, and starts the reward sequence.</summary>
+    /// <summary>Removes the NPC that stands at the start of the trail, and starts the reward sequence.</summary>
     protected abstract void ActivatePayoff();
     /// <summary>Called when the mission has been completed or aborted, and when the stage is unloaded.</summary>
     protected virtual void OnTrailLeft() { }
@@ -263,7 +263,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     public override void StartActivity()
     {
-        if (FollowPath is not { IsActive: false } trail) return;        // the trail already exists if the character had started to walk away, and has returned
+        if (FollowPath is not { IsActive: false } trail) return;        // the trail is already active if the character had started to walk away from it, and has returned
         Shimmer?.RevealGroundShimmer(false);
         Remind(_revealIdleTimer);
         _report.Begin();

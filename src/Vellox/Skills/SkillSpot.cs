@@ -23,8 +23,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size when an object of one metre beside the NPC would be this
-    /// many UI units long on the screen.
+    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size at the distance at which one metre is this many UI units
+    /// long on the screen.
     /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the character that can help.</summary>
@@ -114,7 +114,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help the NPC does not need the start hint, even at the edge of the hotspot
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // no start hint for the character that can help the NPC, even if it is at the edge of the hotspot and does not count as inside
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();

@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Audio;
 public sealed class KeyVariant
 {
     [Authored] public string CurrentKey { get; set; } = "";
-    /// <summary>The replacement only applies to voiceovers whose asset name contains all of these texts.</summary>
+    /// <summary>The clip name is only changed for voiceovers whose asset name contains all of these texts.</summary>
     [Authored] public List<string> IdentifierKeys { get; set; } = [];
     /// <summary>The text that replaces <see cref="CurrentKey"/> in the clip name. If empty, <see cref="CurrentKey"/> is removed from the name.</summary>
     [Authored] public string NewKey { get; set; } = "";

@@ -106,7 +106,7 @@ public class Narration : Component
     }
 
     /// <summary>
-    /// Wobbles the object that the player should touch. This happens after each touch that has not finished the task, but only one frame after its end: by
+    /// Wobbles the object that the player should touch, after each touch that has not finished the task. Waits until one frame after the end of the touch: by
     /// then, a successful touch has called <see cref="Finish"/>.
     /// </summary>
     private void HighlightAfterTouch()

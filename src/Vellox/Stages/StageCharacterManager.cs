@@ -197,7 +197,7 @@ public sealed class StageCharacterManager
         }
     }
 
-    /// <summary>Returns possible positions, the best ones first. Evaluated lazily, because each further search takes time.</summary>
+    /// <summary>Returns positions where the new character can appear, the best ones first. Evaluated lazily, because each further search takes time.</summary>
     private static IEnumerable<Vector3> FindPositions(ICharacter previousCharacter, Vector3 center, Navigator? agent)
     {
         var near = FindCandidates(previousCharacter, center, PlacementDistance);
@@ -290,7 +290,8 @@ public sealed class StageCharacterManager
     }
 
     /// <param name="initialProbeSet">
-    /// True for the first character in a stage: the character is placed at the position of the probe. Otherwise, the probe is moved to the character.
+    /// True for the first character in a stage: it is placed at the position of the probe, around which the stage loads its objects. Otherwise, the probe is
+    /// moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {

@@ -10,8 +10,8 @@ namespace Kestry.Vellox.Stages;
 public class StageView : Theatre.StageView
 {
     /// <summary>
-    /// Number of frames in which activities are paused after another view has covered the stage. Pausing them once is not enough, because a trigger that was
-    /// hit before can start an activity a few frames late.
+    /// After another view has covered the stage, activities are paused again in each of this many frames. Pausing them once is not enough, because a trigger
+    /// that was hit before can start an activity a few frames late.
     /// </summary>
     private const int FramesToPause = 4;
 

@@ -39,7 +39,7 @@ public sealed class TokenAutoCollector : Component
         _timer.Start();
     }
 
-    /// <summary>Collects the token without its animation. Does nothing unless the timer is running.</summary>
+    /// <summary>Collects the token without its animation. Does nothing unless the timer is running that would collect the token automatically.</summary>
     public void CollectInstantly()
     {
         if (!_timer!.IsStarted) return;

@@ -49,7 +49,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     }
 }
 
-/// <summary>Base class for formations of tokens that are not components.</summary>
+/// <summary>Base class for token formations that are not components themselves.</summary>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
     private readonly TokenGroup _tokens = new();
@@ -81,7 +81,7 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
     }
 }
 
-/// <summary>Collects the tokens of a formation until every request has succeeded or failed.</summary>
+/// <summary>Gathers the tokens of a formation until each of them has been created, or could not be created.</summary>
 internal sealed class TokenGroup
 {
     private readonly List<IToken> _tokens = [];

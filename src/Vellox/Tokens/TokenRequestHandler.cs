@@ -2,7 +2,7 @@ namespace Kestry.Vellox.Tokens;
 
 public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh, Action? Failed);
 
-/// <summary>Creates the tokens of one kind.</summary>
+/// <summary>Creates tokens, which the player can collect, from one template.</summary>
 public sealed class TokenRequestHandler : IDisposable
 {
     private readonly AssetReference _template;
@@ -34,7 +34,7 @@ public sealed class TokenRequestHandler : IDisposable
             Guard.Raise(request.Failed);
             return;
         }
-        handle.Result.Transform.LocalPosition = request.Position;      // the token was created at a world position, but the parent may have moved since the request
+        handle.Result.Transform.LocalPosition = request.Position;      // the parent may have moved since the request, so place the token relative to the parent
         Guard.Raise(request.Callback, token);
     }
 

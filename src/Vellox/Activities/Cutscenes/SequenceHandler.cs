@@ -37,7 +37,7 @@ public sealed class SequenceHandler : Component
     private readonly List<Tween> _tweens = [];
     private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon in the GatherUI, which fly to the NPC
     private VirtualCamera? _originalCamera;
-    private bool _isPlaying;                                // false if the sequence is not running, or if it was started by another handler
+    private bool _isPlaying;                                // false if the sequence is not running, or if another SequenceHandler has started it
     private bool _isStageCovered;
 
     public event Action? SequenceStarted;

@@ -21,8 +21,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size when an object of one metre beside the NPC would be this
-    /// many UI units long on the screen.
+    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size at the distance at which one metre is this many UI units
+    /// long on the screen.
     /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
 

@@ -105,7 +105,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     public void ResetToNpcMode() => SetVisuals(true, true);
 
-    /// <summary>Stops all cutscenes and returns to the state before the first meeting.</summary>
+    /// <summary>Stops all cutscenes and returns to the state before the player character met the NPC for the first time.</summary>
     public virtual void ResetSpot()
     {
         StopSequences();
@@ -215,7 +215,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     // ---- Delayed calls, paused while another view covers the stage ----
 
-    /// <summary>Calls a method after some seconds. The call is dropped if the spot is reset or destroyed first.</summary>
+    /// <summary>Calls a method after some seconds. The call is dropped if this NPC spot is reset or destroyed first.</summary>
     protected void After(float seconds, Action call) => _calls.Add(new(seconds, call));
 
     protected override void Update()

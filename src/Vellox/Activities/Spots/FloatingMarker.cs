@@ -71,8 +71,8 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
     }
 
     /// <summary>
-    /// True if the point is on the screen. If the NPC is not on the screen, its marker is hidden, because another marker at the screen edge may point to the
-    /// NPC.
+    /// Returns whether a point is on the screen. The marker above an NPC is hidden while the NPC is not on the screen, because a different marker at the screen
+    /// edge may point to the NPC.
     /// </summary>
     private bool IsOnScreen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

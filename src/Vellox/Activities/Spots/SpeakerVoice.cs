@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Activities;
 internal static class SpeakerVoice
 {
     public const string Mare = "_MARE", Stallion = "_STAL";
-    /// <summary>These descriptions identify the two actions of a cutscene whose voiceovers depend on the NPC and on the item.</summary>
+    /// <summary>Descriptions of two actions in a cutscene. They identify the actions whose voiceovers depend on the NPC and on the item.</summary>
     public const string Intro = "Treasure Intro", Outro = "Treasure Outro";
 
     public static string GetVoiceID(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;

@@ -340,7 +340,8 @@ public sealed class WanderingNpc : Component
     }
 
     /// <summary>
-    /// Returns whether the NPC is in the way: the player character is still very close, although the NPC has already stood still for it for some time.
+    /// Returns whether the NPC is in the way. The NPC stands still when the player character comes close. If the player character is still very close after
+    /// some time, the NPC is in its way.
     /// </summary>
     /// <param name="target">
     /// The position to which the NPC should move. It is on a random side of the player character, so that another attempt can succeed if there is no space on

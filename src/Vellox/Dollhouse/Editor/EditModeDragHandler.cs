@@ -37,7 +37,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     protected override void OnRectChanged() => KUITouchBlocker.MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
 
-    /// <param name="e">The event that dragged the item out.</param>
+    /// <param name="e">The touch event with which the player has dragged an item out of its tray.</param>
     public void Follow(PointerEvent e)
     {
         int fingerId = Math.Max(0, e.PointerId);

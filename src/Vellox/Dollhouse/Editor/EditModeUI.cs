@@ -34,7 +34,10 @@ public sealed class EditModeUI : Component
 
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
-    /// <summary>The item that is being taken out of its tray. The item is null for characters, which always stay in their tray.</summary>
+    /// <summary>
+    /// The item that the player is taking out of a tray, and the collection from which it was removed. The item is null for characters, because they are never
+    /// removed from their collection.
+    /// </summary>
     private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private bool _editBarOpen;
     private Tween? _shake;

@@ -5,7 +5,9 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Slides the panels of the furnishing UI in and out, and switches between tabs. The bar takes the colour of the open tab.</summary>
+/// <summary>
+/// Slides the panels of the furnishing UI in and out, and switches between tabs. The bar that contains the tabs takes the colour of the open tab.
+/// </summary>
 public sealed class EditModeUIAnimator : Component
 {
     private static readonly int s_rampPosition = Material.PropertyId("_RampPosition");

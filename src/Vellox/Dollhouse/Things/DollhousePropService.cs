@@ -35,7 +35,7 @@ public interface IDollhousePropService
     EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive);
     /// <summary>Call after a proxy has been shown or hidden. Excludes hidden proxies from streaming, so that their props stay unloaded.</summary>
     void UpdateInactiveStageProxies(EditModePropProxy? proxy);
-    /// <summary>Removes a prop that has returned to its tray.</summary>
+    /// <summary>Removes a prop from the room after it has returned to its tray.</summary>
     void RemoveProxy(EditModePropProxy proxy);
 
     /// <summary>Saves the state of each prop, but not the list of props.</summary>

@@ -110,7 +110,7 @@ public partial class EditModeProp
             return true;
         }
         if (!IsAutoPlaced) return false;
-        IsAutoPlaced = false;                               // other props would hide too much of the prop at each free position, so accept the nearest one
+        IsAutoPlaced = false;                               // at each free position, other props would hide too much of this prop, so accept the nearest free position
         return FindValidPlacementInRadius(start, maxRadius);
     }
 

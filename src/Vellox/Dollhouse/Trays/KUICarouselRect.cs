@@ -26,8 +26,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// Positions of a tile in the visible part of the tray: after it has snapped into place, at the start of the automatic scroll, and at the end of the
-    /// automatic scroll. In each of them, X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// Where a tile is in the visible part of the tray: after it has snapped into place, and at the start and the end of the automatic scroll. X is the <see
+    /// cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>

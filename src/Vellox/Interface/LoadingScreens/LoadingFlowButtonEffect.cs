@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>Triggers a flow action behind a loading screen when the button is released.</summary>
+/// <summary>Shows a loading screen when the button is released, and then triggers an action of the FlowManager, which can open another view.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class LoadingFlowButtonEffect : KUIButtonEffect
 {

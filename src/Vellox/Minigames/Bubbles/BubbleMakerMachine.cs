@@ -352,7 +352,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // While subscribed, the machine also hiccups when a touch has hit neither a bubble nor the machine itself.
+    // The machine hiccups when it is touched. While it is subscribed to all touches, it also hiccups when a touch has hit neither a bubble nor the machine
+    // itself.
 
     private void SetTouchSubscription(bool isSubscribed)
     {

@@ -9,7 +9,8 @@ public sealed class ErrandsExamplesTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// An example activity with errands. It places errands and decoys at random spots, and removes all of them when the errands are completed.
+/// An example activity. It places objects at random spots: errands, which the player has to complete, and decoys, which only look like errands. All of them are
+/// removed when the errands are completed.
 /// </summary>
 public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 {
@@ -97,7 +98,7 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
     }
 }
 
-/// <summary>A spot where an errand or a decoy can be placed.</summary>
+/// <summary>A spot for an object that is an errand, or for a decoy, which only looks like an errand.</summary>
 public sealed class ErrandCandidate : Component
 {
     [Authored] private Tag _tag = ErrandsExamplesTags.ExampleErrandCandidates;

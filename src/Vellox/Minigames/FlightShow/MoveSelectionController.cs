@@ -50,7 +50,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     public void Show() => _panel?.Show();
     public void Hide() => _panel?.Hide();
 
-    /// <summary>Puts a figure into the first empty slot. Does nothing if all slots are filled.</summary>
+    /// <summary>Puts a flight figure into the first empty slot. Does nothing if all slots are filled.</summary>
     public void AddMove(MoveDefinition move)
     {
         ArgumentNullException.ThrowIfNull(move);

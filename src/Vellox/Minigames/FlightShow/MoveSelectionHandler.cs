@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The slots for the chosen figures. The next slot to be filled glows.</summary>
+/// <summary>The slots for the flight figures that the player has chosen for the show. The next slot to be filled glows.</summary>
 public sealed class MoveSelectionHandler : Component
 {
     [Authored] private List<MoveSlot> _slots = [];

@@ -64,7 +64,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         _moveSelectionController!.AddMove(move);
     }
 
-    /// <summary>Returns the figures that the player owns, and marks new ones as seen.</summary>
+    /// <summary>Returns the flight figures that the player owns, and marks new ones as seen.</summary>
     private List<MoveDefinition> GetOwnedMoves()
     {
         var moves = MoveCollection == null ? [] : MoveCollection.Moves.ToList();

@@ -25,7 +25,7 @@ public sealed class PosterActivityManager : IActivityPassive
     public event Action? ActivityCompleted;
     public event Action<bool>? VisibilitySet;
 
-    /// <summary>Also spawns the posters of the stage.</summary>
+    /// <summary>Registers the activity, and spawns the posters of the stage.</summary>
     public PosterActivityManager()
     {
         if (_activitiesService is { } activities)

@@ -58,7 +58,7 @@ public sealed class ShimmerPayoff : IPayoff
         _ => false
     };
 
-    /// <summary>Ends the payoff early, whatever state it is in. <see cref="Ended"/> is raised in the next frame.</summary>
+    /// <summary>Ends the presentation of the gift early, whatever state it is in. <see cref="Ended"/> is raised in the next frame.</summary>
     public void Complete()
     {
         if (!_hasEnded && _stateMachine.State is not DeactivatingState) _stateMachine.SetState(nameof(DeactivatingState));

@@ -20,7 +20,7 @@ public sealed class GiftsProvider : IRewardsProvider
 
     /// <summary>
     /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends gift packs that are defined only in the
-    /// inventory configuration. For each item in such a pack, the item definition names the collection to which the item is added.
+    /// inventory configuration. Items from these appended packs are added to the collections that their item definitions name.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()

@@ -80,7 +80,8 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
     {
         ArgumentNullException.ThrowIfNull(counter);
         if (_fullLocked) return;
-        // The value falls when the bar has been filled, and when the counter is reset. Only a filled bar earns a reward, so check whether there is one.
+        // The value of the counter falls when the bar has been filled, but also when the counter is reset. Only a filled bar earns a reward, so check whether
+        // there is a reward.
         if (counter.Value >= _lastShimmerAmount || CoreServices.Get<IRewardsService>() is not { HasEarnedRewards: true })
         {
             Refresh();

@@ -144,8 +144,8 @@ public class NavMeshDraggableProp : DraggableProp
     }
 
     /// <summary>
-    /// Additional layers that are searched for a surface below the finger. The prop passes through colliders on these layers, but must not disappear behind
-    /// them.
+    /// Additional layers that are searched for a surface below the finger. The prop does not collide with objects on these layers, but must not disappear
+    /// behind them.
     /// </summary>
     protected virtual int Scenery => 0;
 

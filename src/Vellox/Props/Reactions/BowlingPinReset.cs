@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Props;
 /// </summary>
 public sealed class BowlingPinReset : Component
 {
-    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the pins hop one after the other
+    private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the bowling pins hop one after the other, at intervals of HopInterval
     private const float MinUprightY = 0.9f;
     private const float HopHeight = 0.5f, MinCharacterDistance = 1.2f, MinDisplacement = 0.05f, MaxDisplacement = 0.6f;        // metres; an upright pin that is displaced by more than MaxDisplacement was carried there by the player, and is not moved back
 
@@ -45,7 +45,7 @@ public sealed class BowlingPinReset : Component
         EndHop();
     }
 
-    /// <summary>Only the first pin in the list checks the state of all of them.</summary>
+    /// <summary>Only the first bowling pin in <see cref="s_pins"/> checks the state of all pins.</summary>
     protected override void Update()
     {
         if (!ReferenceEquals(s_pins[0], this)) return;

@@ -6,7 +6,10 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Marks an object, or all members of a proxy group, as props that may contain shimmer, and defines how the player can get it out.</summary>
+/// <summary>
+/// Marks props that may contain shimmer, and defines how the player can get it out. Marks this object, or the members of its proxy group, which loads several
+/// props.
+/// </summary>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;

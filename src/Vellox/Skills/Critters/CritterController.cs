@@ -256,7 +256,7 @@ public abstract class CritterController : Component
 /// <summary>A critter that only plays its dance animation, and does not hop like <see cref="SeagullController"/>.</summary>
 public sealed class CrabController : CritterController;
 
-/// <summary>Used for small and large birds. During the introduction, they also hop.</summary>
+/// <summary>Used for small and large birds. In <see cref="DoCritterDanceIntro"/>, they hop while they dance.</summary>
 public sealed class SeagullController : CritterController
 {
     public const float JumpPower = 0.05f, Duration = 1.75f;

@@ -20,8 +20,8 @@ public sealed class TansySkillActivityManager : SkillMission
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
     /// <summary>
-    /// When only this many hoofprints are left, a voiceover announces the end of the trail. Half of a vase is missing, and appears there. This number is high
-    /// enough for the voiceover to end before that, even if Tansy runs.
+    /// When only this many hoofprints are left, a voiceover announces the end of the trail, where the missing half of a vase appears. This number is high
+    /// enough for the voiceover to end before the half appears, even if Tansy runs.
     /// </summary>
     public const int PrintsToEnd = 12;
     /// <summary>
@@ -133,7 +133,7 @@ public sealed class TansySkillActivityManager : SkillMission
         _payoff!.Activate();
     }
 
-    /// <summary>Ends the animation of the vase immediately. Called when the map opens.</summary>
+    /// <summary>Immediately ends the animation that joins the two halves of the broken vase. Called when the map opens.</summary>
     public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
 
     protected override void OnRewardGranted()

@@ -24,7 +24,8 @@ public sealed class TansySkillPayoffVisuals : Component
     [Authored] private float _fadeBackgroundBaseAlpha = 0;
     [Authored] private ParticleSystem? _starBurstParticleSystem = null, _dotBurstParticleSystem = null;
     /// <summary>
-    /// X coordinates. The two halves start at the first value, to the left and right of the centre. The right half stops at the second value.
+    /// X coordinates of the halves of the vase. The right half slides from the first value to the second one. The left half slides from the negative first
+    /// value to 0.
     /// </summary>
     [Authored] private float _vaseInitialX = 0, _vaseRightEndX = 0;
     /// <summary>Start times, counted from the beginning of the animation, and durations. All in seconds.</summary>

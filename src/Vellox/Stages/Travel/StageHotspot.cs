@@ -80,8 +80,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey if the player sends a character to this exit that is already inside. The character may have stopped here without starting the
-    /// journey, for example because the map was opened or a cutscene started.
+    /// Starts the journey if a character is already inside this exit, and the player sends it here again. The character may have stopped here without starting
+    /// the journey, for example because the map was opened or a cutscene started.
     /// </summary>
     protected override void Update()
     {

@@ -197,7 +197,8 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Called when the player has collected the last shimmer of the row. Shimmer that the player has missed counts as collected, and is removed.
+    /// Called when the player has collected the shimmer at the end of the row. Other shimmer in the row that the player has missed counts as collected, and is
+    /// removed.
     /// </summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {
@@ -237,7 +238,8 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        // Enable the trail last. If the character is already beside the NPC, the mission starts now and stops the reminder to go there.
+        // Enable the trail after the reminder to go to the NPC has been set up. If the character is already there, the mission starts immediately, and stops
+        // the reminder.
         _tansySkill.EnableActivity();
     }
 

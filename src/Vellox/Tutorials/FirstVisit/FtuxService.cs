@@ -164,7 +164,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Starts the tutorial. If the tutorial is already running, it continues, but this call marks it as not running. The next call then starts it from the
+    /// Starts the tutorial. If the tutorial is already running, this call does not stop it, but marks it as not running. The next call then starts it from the
     /// beginning.
     /// </summary>
     public void BeginFtux()
