@@ -293,9 +293,9 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // Hide the back faces of an object. Outlines hide the front faces instead. If the object is mirrored, its front and back faces are swapped. In this
-        // call, 0 hides back faces and 1 hides front faces. The graphics library names these values the other way round, because it expects the corners of a
-        // front face counterclockwise, and in the engine they are clockwise.
+        // Outlines are drawn without front faces, and all other objects without back faces. Mirroring an object swaps its front and back faces. The value 0
+        // hides back faces, and 1 hides front faces. The graphics library names these values the other way round: its front faces have counterclockwise
+        // corners, and those of the engine have clockwise corners.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }

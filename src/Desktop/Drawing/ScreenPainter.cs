@@ -78,7 +78,7 @@ internal sealed unsafe class ScreenPainter : Painter
         }
     }
 
-    /// <summary>Copies the image to the window. If the window has another aspect ratio, a felt border fills the rest.</summary>
+    /// <summary>Copies the image to the window. If the window has another aspect ratio, a border that looks like felt cloth fills the rest.</summary>
     public void Show(Rect area, Vector2 window)
     {
         Gpu.ForgetBindings();

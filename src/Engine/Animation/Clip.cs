@@ -97,7 +97,7 @@ public sealed class ClipTrack
     /// <summary>Each key is a list: its time in seconds, then its value. Rotations are in degrees, sprites are indices into <see cref="Sprites"/>.</summary>
     [Authored] private float[][] keys { get; set => field = [.. value.OrderBy(static key => key.FirstOrDefault())]; } = [];
 
-    /// <summary>The sprites that a "sprite" track switches between.</summary>
+    /// <summary>The sprites to choose from if this track animates the property "sprite". Each key contains an index into this list.</summary>
     [Authored] public Sprite[] Sprites { get; private set; } = [];
 
     public float[] Times => times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());

@@ -10,7 +10,9 @@ public abstract class StateBehaviour
     protected internal virtual void Enter(Animator animator, StateInfo state, int layer) { }
     /// <summary>Called at each evaluation, starting with the one after <see cref="Enter"/>.</summary>
     protected internal virtual void Update(Animator animator, StateInfo state, int layer) { }
-    /// <summary>Called when the transition to the next state ends. After that, at most <see cref="MachineExit"/> is called.</summary>
+    /// <summary>
+    /// Called when the transition to the next state ends. This is the last call for the old state, except for <see cref="MachineExit"/>, which may follow.
+    /// </summary>
     protected internal virtual void Exit(Animator animator, StateInfo state, int layer) { }
     /// <summary>Called at each evaluation, after the clips have moved the animated object.</summary>
     protected internal virtual void Move(Animator animator, StateInfo state, int layer) { }

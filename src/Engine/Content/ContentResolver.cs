@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files to which a content file refers by path. Also used by the components from that content file when they load more files while the game runs.
-/// Searches the bundle that contains the content file first, then the content of the app.
+/// Finds the files to which a content file refers by path. Searches the bundle that contains the content file first, then the content of the app. Components
+/// that were created from the content file keep using this resolver when they load more files while the game runs.
 /// </summary>
 public sealed class ContentResolver
 {

@@ -16,7 +16,7 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
 
     private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];
 
-    /// <summary>The type of the assets from which derived assets are created.</summary>
+    /// <summary>The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.</summary>
     public Type Source => source;
 
     public static DerivedAsset? For(Type wanted) => all.GetValueOrDefault(wanted);

@@ -3,7 +3,7 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// The 32 layers by name. Each content folder can add some in a file "Layers.json": {"Terrain": 8}.
+/// The names of the 32 layers. Each content folder can name some of them in a file "Layers.json": {"Terrain": 8} gives layer 8 the name "Terrain".
 /// </summary>
 public static class Layers
 {

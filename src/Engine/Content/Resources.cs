@@ -161,7 +161,7 @@ public static class Resources
     /// <summary>Allows all unused assets to be garbage-collected, except for settings, which keep their state during the whole session.</summary>
     public static Operation UnloadUnused()
     {
-        preloadedScene = null;                               // discards a scene that was preloaded, but never loaded
+        preloadedScene = null;                               // discards a scene that was read in advance, but has not been opened
         foreach (var (file, entry) in loaded)
             if (entry.Asset is null) loaded.TryRemove(file, out _);
             else if (entry.Asset is not SettingsAsset) entry.HoldWeakly();

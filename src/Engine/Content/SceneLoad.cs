@@ -49,7 +49,7 @@ public sealed class SceneLoad : Operation
     {
         if (read is null)
         {
-            End();                                           // ReadScene has already logged the reason
+            End();                                           // ReadScene has already logged why the scene can't be read
             return;
         }
         blueprint = read;

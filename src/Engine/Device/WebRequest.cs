@@ -44,7 +44,7 @@ public sealed class WebRequest : IWait, IDisposable
     public string Method { get; }
     public Uri Address { get; }
 
-    /// <summary>Receives the body. The default handler keeps it in memory; another one can be set before sending.</summary>
+    /// <summary>Receives the body of the response. The default handler keeps it in memory; another one can be set before sending.</summary>
     public DownloadHandler Handler { get; set; } = new DownloadBuffer();
 
     /// <summary>Validates the certificate of the server, in place of the default check.</summary>

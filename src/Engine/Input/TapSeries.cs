@@ -7,7 +7,7 @@ namespace Engine;
 /// </summary>
 public static class TapSeries
 {
-    private const double Duration = 0.55;                    // seconds from the last tap of a series to the end of this series
+    private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
     private const double SimultaneousTime = 0.15;            // taps of two fingers within this many seconds count as simultaneous
     private const float MaxDistance = 0.08f;                 // maximum distance between the taps of a series, relative to the height of the screen
 

@@ -80,7 +80,7 @@ public static class CanvasElements
     /// <summary>Updates all marked layouts, then the graphics. Runs once a frame, after all <c>LateUpdate</c> calls.</summary>
     internal static void Run()
     {
-        if (isRunning) return;                              // an element that this method is updating at the moment has called Canvas.UpdateAll
+        if (isRunning) return;                              // this method is already running: one of the elements that it updates has called Canvas.UpdateAll
         isRunning = true;
         try
         {

@@ -30,8 +30,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. A copy of a graphic gets the same value as the original: copying the colour sets this field to true, but
-    /// fields are copied after properties, so the value of the original then replaces it.
+    /// True if content or code has set the colour. When a graphic is copied, setting the colour of the copy makes this flag true at first. But fields are
+    /// copied after properties, so the copy ends up with the flag of the original.
     /// </summary>
     [Authored] private protected bool HasColor;
 

@@ -10,7 +10,8 @@ public enum AvoidanceType { None, Low, Medium, Good, High }
 public sealed class Navigator : Component
 {
     private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
-    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres to the goal when the walker has arrived; minimum speed in metres per second
+    // Metres from the goal at which the walker counts as having arrived; minimum speed in metres per second.
+    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;
     private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
     private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path

@@ -86,7 +86,9 @@ public abstract class Component : EngineObject
     // physics step. If an object is destroyed, the end of its contacts is reported before that, so the object can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
-    /// <param name="other">The object with the Rigidbody that the other collider belongs to. Without a Rigidbody, the object with the collider itself.</param>
+    /// <param name="other">
+    /// The other object that is touched. If its collider belongs to a Rigidbody, this is the object with the Rigidbody, otherwise the one with the collider.
+    /// </param>
     /// <param name="velocity">The velocity of the other object relative to this one, in metres per second.</param>
     protected internal virtual void OnContactBegan(SceneObject other, Vector3 velocity) { }
     protected internal virtual void OnContactEnded(SceneObject other) { }

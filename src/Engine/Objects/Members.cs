@@ -152,7 +152,7 @@ public interface IAuthoredForm
 internal interface ICopyable
 {
     /// <param name="redirect">
-    /// Returns the copy of a scene object or component that is being copied at the same time. Returns any other object unchanged.
+    /// If a scene object or component is copied together with this value, returns the copy of it. Returns any other object unchanged.
     /// </param>
     object MakeCopy(Func<object?, object?> redirect);
 }

@@ -55,7 +55,7 @@ public sealed partial class CloudSaving
         // If no value of this type is saved, loading returns the default. To detect this, load the value with two different defaults, and compare the results.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // An encrypted text is converted to a number when it is loaded. Reject it if this changes the text, such as "0815" to 815.
+        // If the encrypted value was saved as text, loading it as a number has converted it. Reject it if this has changed the text, such as "0815" to 815.
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -114,7 +114,8 @@ public sealed partial class CloudSaving
         declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
     /// <summary>
-    /// Returns the received value as text, or null if it has the wrong type. The type in <see cref="CloudKeys"/> takes precedence over the received one.
+    /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes
+    /// precedence over the type that was received with the value.
     /// </summary>
     private static string? TextOf(KeyValue received, KeyValue declared)
     {
@@ -156,7 +157,9 @@ public sealed partial class CloudSaving
         return declared;
     }
 
-    /// <summary>Returns the keys that have matched a pattern such as "Stage*" so far, by table. They are saved as "table*key~key|table*key".</summary>
+    /// <summary>
+    /// Returns for each table the names of the keys that have matched a pattern such as "Stage*" until now. They are saved as "table*key~key|table*key".
+    /// </summary>
     private static OrderedDictionary<string, List<string>> ReadWildcardRecord()
     {
         var record = new OrderedDictionary<string, List<string>>();

@@ -23,7 +23,7 @@ public sealed class KeyValue
     [Authored] public bool ForceSend { get; set; }
     /// <summary>If true, and this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>Only used by the account service. This app sends false with each value from the save data, and never reads this property.</summary>
+    /// <summary>Only the account service uses this property. This app sets it to false for each value that it uploads, and never reads it.</summary>
     public bool Undeclared { get; set; } = true;
     /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }

@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Runs the actions of a row in the settings, one after the other.</summary>
+/// <summary>Runs the actions that belong to a row of the settings menu, one after the other.</summary>
 public class SettingsFunctionHandler
 {
     public event Action? Actions;

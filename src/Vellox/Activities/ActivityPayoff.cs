@@ -22,7 +22,8 @@ public abstract class ActivityPayoff : IDisposable
     private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; until then, PendingShimmer saves them for the player
 
     /// <summary>
-    /// Makes the mission leave its <see cref="PayoffState"/>. The shimmers that the mission grants appear in a circle a moment after this event.
+    /// Raised when the mission has been completed. The mission then leaves its <see cref="PayoffState"/>. The shimmers that it grants appear in a circle a
+    /// moment later.
     /// </summary>
     public event Action<IActivityMission>? Completed;
 
@@ -37,7 +38,7 @@ public abstract class ActivityPayoff : IDisposable
     public AutoTimer ShimmerCircleTimer { get; }
     public int ShimmerDropCount { get; set; }
 
-    /// <summary>Also cancels a ring of shimmer that has not appeared yet.</summary>
+    /// <summary>If the circle of shimmers that rewards the player has not appeared yet, it is cancelled.</summary>
     public virtual void Dispose()
     {
         ShimmerCircleTimer.Dispose();

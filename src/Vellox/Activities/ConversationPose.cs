@@ -20,8 +20,9 @@ internal static class ConversationPose
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
     /// <summary>
-    /// How far the player character turns away from the NPC and towards the camera: 0 is not at all, and 1 is 45 degrees if the character and the NPC stand
-    /// side by side.
+    /// The player character looks past the NPC, at a point closer to the camera. This is the distance from the NPC to that point, as a fraction of the distance
+    /// between the character and the NPC. With 0, the character looks at the NPC. With 1, it turns 45 degrees towards the camera if both are equally far from
+    /// the camera.
     /// </summary>
     private const float CameraTurn = 0.8f;
 

@@ -29,7 +29,8 @@ public sealed class CharacterAudioReaction : Component
 public sealed class UnreachableReaction : Component
 {
     private const float TurnSpeed = 400;                    // degrees per second
-    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further than this can walk to its goal, so it does not shake its mane
+    // Metres; a character shakes its mane if it can't reach its goal, but not if it has walked further than this.
+    private const float MinWalkDistance = 0.2f;
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;

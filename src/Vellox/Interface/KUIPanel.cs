@@ -62,7 +62,7 @@ public sealed class KUIPanel : Component, IPanel
         Toggle(snap);
     }
 
-    /// <remarks>Starts from the current position. If another slide was still running, its callback is not called.</remarks>
+    /// <remarks>The panel starts to slide from its current position. If it was still sliding, the callback of that earlier movement is not called.</remarks>
     internal void Toggle(bool snap)
     {
         _isHidden = !_isHidden;

@@ -24,7 +24,7 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     public string? IconGuid { get; set; }
     /// <summary>The model that is shown when a gift with the item is opened.</summary>
     public string? PreviewMeshGuid { get; set; }
-    /// <summary>The template of a prop, or the texture of a colour or pattern.</summary>
+    /// <summary>GUID of the asset that the item stands for: the template of a prop, or the texture that shows a colour or a pattern.</summary>
     public string? Guid { get; set; }
 
     public override IItem? Create()

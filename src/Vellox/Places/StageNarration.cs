@@ -41,7 +41,8 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    private int _nextIdeaIndex;                             // the next suggestion: 0 is _goToRoom or _help, if one of them applies, and 1 is the first entry of _ideas
+    // Index of the next suggestion: 0 is _goToRoom or _help, and is skipped if neither of them applies; 1 is the first entry of _ideas.
+    private int _nextIdeaIndex;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
@@ -64,7 +65,7 @@ public sealed class StageNarration : Narration
 
     /// <summary>
     /// The name of the location that the player has travelled to. This may be the flight show, which is part of the town. Empty when the player returns from
-    /// there, because that does not count as a new visit.
+    /// the flight show to the town, because that does not count as a new visit to the town.
     /// </summary>
     private static string Destination => FlowManager.Instance.CurrentView switch
     {
@@ -108,7 +109,7 @@ public sealed class StageNarration : Narration
 
     /// <summary>
     /// Asks the player to choose a friend when the player touches the ground, even if the same question was just played in another stage. Does nothing while
-    /// the narrator is speaking. If the narrator is just saying the name of the location, the question is not needed here, because it follows the name anyway.
+    /// the narrator is speaking. If the narrator is just saying the name of the location, the same question comes next anyway.
     /// </summary>
     private void OnTouchedWithoutCharacter()
     {

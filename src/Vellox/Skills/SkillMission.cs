@@ -107,7 +107,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected virtual void OnEndRevealed() { }
     /// <summary>Name of the voiceover that reminds an idle player to follow the trail.</summary>
     protected abstract string RevealReminder { get; }
-    /// <summary>Name of the voiceover that reminds an idle player of the goal when it is visible.</summary>
+    /// <summary>Name of the voiceover that reminds an idle player of the goal, once the goal is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>

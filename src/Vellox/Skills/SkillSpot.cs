@@ -23,8 +23,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size at the distance at which one metre is this many UI units
-    /// long on the screen.
+    /// The marker gets smaller when the NPC is further away from the camera. This value defines the distance at which the marker has its normal size: there,
+    /// one metre takes up this many UI units on the screen.
     /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the character that can help.</summary>

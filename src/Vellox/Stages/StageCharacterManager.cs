@@ -163,7 +163,7 @@ public sealed class StageCharacterManager
             AttachProbes(transform, initialProbeSet: false);
         }
         else AttachProbes(transform, initialProbeSet: true);
-        navigator?.Agent?.WasSent = false;                  // exits here ignore the character until the player sends it somewhere
+        navigator?.Agent?.WasSent = false;                  // the exits of this stage ignore the character until the player sends it somewhere
 
         if (AudioListenerComponent is { } listener)
         {

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>Creates tokens, each by the ID of its kind. IDs are not case-sensitive.</summary>
+/// <summary>Creates tokens. An ID says which kind of token to create. IDs are not case-sensitive.</summary>
 public interface ITokensService
 {
     /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>

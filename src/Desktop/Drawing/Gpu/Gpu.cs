@@ -80,8 +80,8 @@ internal static unsafe partial class Gpu
 
     /// <summary>
     /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago. Each
-    /// call only frees code that was already loaded at the previous call. Otherwise, it could free the memory of a library that is only loaded for a moment,
-    /// while something else is already using the same addresses.
+    /// call only frees code that was already loaded at the previous call. A library that was loaded only a moment ago may be unloaded again, and something else
+    /// may then use its memory addresses. That memory must not be freed.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {

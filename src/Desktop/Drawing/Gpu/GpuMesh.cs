@@ -36,7 +36,9 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        public int[] Ends = [];                             // for each part of the mesh, the position in the index buffer of this piece at which the part ends
+        // A large mesh is split into pieces like this one, each with its own index buffer. For each part of the mesh that has its own material, this is the
+        // position in the index buffer at which the part ends.
+        public int[] Ends = [];
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
 

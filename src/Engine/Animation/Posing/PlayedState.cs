@@ -183,7 +183,7 @@ internal sealed class PlayedState(Animator animator)
 
     // ---- Pose ----
 
-    /// <summary>Looks up the clips if they have not been played before or were replaced.</summary>
+    /// <summary>Gets the clips of the current state from the animator. Does nothing if they are already here and have not been replaced since.</summary>
     private void Bind()
     {
         if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;

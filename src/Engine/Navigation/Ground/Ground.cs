@@ -89,7 +89,7 @@ internal sealed class Ground
 
     /// <summary>
     /// Returns for each point whether a path may turn there. This is true if the ground around the point spans more than 180 degrees. It is also true on the
-    /// border of an area, because a walker may have to go around this area.
+    /// border of a navigation area, because a walker that may not enter this area has to go around it.
     /// </summary>
     private bool[] FindPathCorners()
     {

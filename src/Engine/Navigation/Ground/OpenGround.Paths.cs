@@ -5,7 +5,8 @@ namespace Engine;
 internal sealed partial class OpenGround
 {
     private const float MinSegmentLength = 3e-4f;           // metres; shorter segments of a path are left out
-    private const double StepInside = 0.01;                 // metres by which SearchWithRetry moves the start of a path farther into its piece of ground
+    // Metres by which SearchWithRetry moves the start of a path away from the edge of the ground polygon that contains it.
+    private const double StepInside = 0.01;
     private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
@@ -130,8 +131,9 @@ internal sealed partial class OpenGround
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The path can leave its last corner in all directions between rightEdge and leftEdge; zero means no limit. If the path turns right at this corner,
-        // straight on is the limit on the left: the direction in which the path has arrived. If it turns left, straight on is the limit on the right.
+        // The path can leave its last corner in all directions between rightEdge and leftEdge; zero means no limit. A path that turns right at this corner
+        // can't also turn left there, so the direction in which it has arrived is the limit on the left. For a path that turns left, it is the limit on the
+        // right.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
@@ -193,9 +195,10 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Only the part of a portal on one side of a line is visible. The line starts at <paramref name="from"/> and has the direction <paramref name="edge"/>.
-    /// Returns where the visible part begins (if <paramref name="isLeftInside"/> is true) or ends, from 0 (the portal's right end) to 1 (its left end). Points
-    /// exactly on the line count as visible. If nothing is visible, or the portal is seen from behind, the visible part begins at 1 or ends at 0.
+    /// The line from <paramref name="from"/> in the direction <paramref name="edge"/> limits the view through a portal. If <paramref name="isLeftInside"/> is
+    /// true, the part to the left of the line is visible, otherwise the part to its right. Returns where the line crosses the portal, from 0 (the portal's
+    /// right end) to 1 (its left end). If the whole portal is visible, returns 0 if <paramref name="isLeftInside"/> is true, or else 1. If nothing is visible,
+    /// or the portal is seen from behind, it is the other way round. Points exactly on the line count as visible.
     /// </summary>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {

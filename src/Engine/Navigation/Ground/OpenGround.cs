@@ -207,8 +207,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             {
                 if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
                 DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
-                // The sides of the two pieces of ground run in opposite directions, because both have counter-clockwise corners. The portal is where they
-                // overlap.
+                // Two pieces of ground touch along their sides a-b and c-d. These sides run in opposite directions, because the corners of each piece are in
+                // counterclockwise order. The portal between the pieces is the stretch where the two sides overlap.
                 var direction = b - a;
                 double length = direction.Length;
                 if (length < MinPortalWidth) continue;

@@ -127,9 +127,9 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point, unless this point is beside the triangle and lower than it: the triangle may belong to a single
-                // paving stone, and the object may hang over the edge. A ball is always supported at its lowest point, because it would otherwise roll aside
-                // when it lands.
+                // Support the object at its lowest point. But if the object hangs over the edge of the triangle, for example of a single paving stone, its
+                // lowest point may be beside the triangle and below its surface. Then support the object where it touches the triangle. A ball is always
+                // supported at its lowest point, because it would otherwise roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

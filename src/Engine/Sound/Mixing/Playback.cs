@@ -17,7 +17,7 @@ internal sealed class Playback
     private long missedSamples;
     private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
-    /// <summary>The next item in the linked list of all playbacks of a voice. Only used by the mixer.</summary>
+    /// <summary>A voice of the mixer can have several playbacks, which form a linked list. This is the next one in the list. Only used by the mixer.</summary>
     internal Playback? Next;
 
     /// <summary>Creates the playback of a clip. If the clip is still being decoded, the playback begins a moment later.</summary>

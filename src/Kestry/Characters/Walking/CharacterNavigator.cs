@@ -106,7 +106,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             if (offset.Length() >= MinDistanceToDestination) continue;
             bool wasSent = agent.WasSent;
             agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
-            agent.WasSent = wasSent;                      // setting Destination has changed this to true, but the player has not sent the other character anywhere
+            // Setting the destination has changed this to true. But this character only steps aside, and the player has not sent it anywhere.
+            agent.WasSent = wasSent;
         }
     }
 

@@ -91,7 +91,8 @@ public sealed class StatisticsTabLayout : Component
 
     /// <summary>
     /// Selects performance counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves the counters
-    /// whose buttons are on in this tab. The overlay shows these from the next launch, even if <paramref name="selectCounters"/> has selected others for now.
+    /// whose buttons are on in this tab. The overlay shows the saved counters from the next launch. Those that <paramref name="selectCounters"/> selects can be
+    /// different, and only apply until then.
     /// </summary>
     private void Apply(Action selectCounters)
     {

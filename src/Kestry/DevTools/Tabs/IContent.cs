@@ -7,7 +7,7 @@ public interface IContent
     string ContentName { get; }
     /// <summary>Index of the tab's button. -1 if it has none.</summary>
     int TabIndex { get; set; }
-    /// <summary>Whether the dropdown contains the tab.</summary>
+    /// <summary>Whether the tab can be chosen from the dropdown list of the dashboard.</summary>
     bool DisplayInDashboard { get; }
 
     void LoadElements(LayoutRect targetParent);

@@ -28,8 +28,8 @@ public abstract class ModuleInitializer : ScriptableInitializer
     }
 
     /// <summary>
-    /// Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready, or <see cref="ScriptableInitializer.OnFailure"/> if
-    /// it fails after this method has returned.
+    /// Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready. If the module fails while this method is running,
+    /// they throw an exception. If it fails later, they have to call <see cref="ScriptableInitializer.OnFailure"/>.
     /// </summary>
     protected abstract void InitializeModule();
 

@@ -1,7 +1,8 @@
 namespace Kestry.States;
 
 /// <summary>
-/// Updates state machines automatically in each frame. <see cref="StateMachine.UpdateType"/> selects the phase of the frame at whose start this happens.
+/// Updates state machines automatically in each frame. A frame has several phases. Each state machine is updated at the start of the phase that its
+/// <see cref="StateMachine.UpdateType"/> selects.
 /// </summary>
 internal static class StatePlayerLoop
 {

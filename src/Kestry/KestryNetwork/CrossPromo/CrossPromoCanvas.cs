@@ -67,7 +67,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (_advertisementText.Transform is not LayoutRect label) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
         var side = new Vector2(isRight ? 1 : 0, label.AnchorMin.Y);
-        // Leave space for the close button, which is also on the right.
+        // If the text is on the right, leave space for the close button, which is on the same side.
         float x = !isRight ? _textMargin : -_textMargin - (CanBeClosed ? CloseButtonWidth : 0);
         (label.AnchorMin, label.AnchorMax, label.Pivot, label.AnchoredPosition) = (side, side, new(side.X, label.Pivot.Y), new(x, label.AnchoredPosition.Y));
         _advertisementText.Alignment = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;

@@ -83,7 +83,9 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
-    /// <summary>If true, the age gate in front of the store pages only has to be passed once until the tray is disabled.</summary>
+    /// <summary>
+    /// If true, the age gate in front of the store pages only has to be passed once. It appears again after the tray with the apps has been disabled.
+    /// </summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
 
@@ -170,8 +172,8 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     }
 
     /// <summary>
-    /// Saves the position of the app with which the tray starts. In ResumeCycle mode, moves on to the next app first, so that the tray starts with another app
-    /// each time.
+    /// Saves the index of the app with which the tray starts. If the cycle type is "ResumeCycle", moves on to the next app first, so that the tray starts with
+    /// another app each time.
     /// </summary>
     public void SaveAppCycleSettings()
     {

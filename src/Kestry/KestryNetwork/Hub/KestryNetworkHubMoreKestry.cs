@@ -215,7 +215,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
     }
 
-    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are turned on again to render the age gate.</summary>
+    /// <summary>
+    /// Turns the camera of the hub, a list of the publisher's other apps, on or off. While it is off, the game's cameras are on again to render the age gate.
+    /// </summary>
     internal void SwitchCamera(bool isOn)
     {
         if (_hubCamera == null) return;

@@ -285,7 +285,9 @@ public sealed class KestryNetworkHubButtonUI : UIButton
     }
 }
 
-/// <summary>Slides the button that opens the hub, a list of the publisher's other apps, in and out. Reports the status of the button.</summary>
+/// <summary>
+/// The panel of the button that opens the hub, a list of the publisher's other apps. Slides in and out, and reports the status of the button.
+/// </summary>
 public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 {
     public enum eSlideAxis { HORIZONTAL = 0, VERTICAL = 1 }

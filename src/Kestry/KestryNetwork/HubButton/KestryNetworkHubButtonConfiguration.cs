@@ -7,7 +7,7 @@ namespace Kestry.KestryNetwork;
 
 public static class KestryNetworkHubButtonConfig
 {
-    /// <summary>Settings of the hub button for one location.</summary>
+    /// <summary>Settings of the button that opens the hub, for one location in the app, such as "MainMenu".</summary>
     public sealed record LocationEntry
     {
         public static LocationEntry Empty { get; } = new();
@@ -49,8 +49,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define locations. No button appears at these two, because GetLocation() ignores values that are not tables. They
-    // are only listed because an empty dictionary would remove a button that is already visible, for example from an earlier configuration.
+    // Used if remote configuration does not define locations. No button appears at these two locations, because GetLocation() ignores values that are not
+    // tables. But the dictionary must not be empty: this would remove a button that is already visible, for example from an earlier configuration.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>Codes of countries, and of larger regions such as Latin America. Numeric codes start with an underscore.</summary>
-// The numeric values are stored, so new codes must be added at the end.
+/// <summary>Codes of countries, and of larger regions such as Latin America. Codes that consist of digits start with an underscore.</summary>
+// Codes are stored as their position in the enum, so new ones must be added at the end.
 public static class RegionCodes
 {
     public static class ISO31662

@@ -97,7 +97,7 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Mutes all music without changing its volume. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
+    /// <summary>Mutes all music without changing its volume. Does not raise <see cref="OnMusicStatusChanged"/>, unlike <see cref="MuteMusic"/>.</summary>
     public bool IsMusicMuted
     {
         get;

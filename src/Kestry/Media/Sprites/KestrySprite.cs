@@ -313,8 +313,8 @@ public class KestrySprite : Component
     }
 
     /// <summary>
-    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. The sprite may be stored in the content with
-    /// the atlas material for the default resolution, so this material is not custom either.
+    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. This includes the atlas material for the
+    /// default resolution, with which the sprite may be stored in the content.
     /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {

@@ -28,7 +28,7 @@ public abstract class VoiceoverResource : SettingsAsset
     public virtual float DelayDuration { get => _delayDuration; set => _delayDuration = value; }
     /// <summary>Seconds after the end during which the voiceover can't be repeated.</summary>
     public virtual float DisableDuration { get => _disableDuration; set => _disableDuration = value; }
-    /// <summary>Seconds of silence after the end, before a voiceover that is not queued can start.</summary>
+    /// <summary>Seconds after the end of this voiceover during which only queued voiceovers can start.</summary>
     public virtual float PostPlaybackDelayDuration { get => _postPlaybackDelayDuration; set => _postPlaybackDelayDuration = value; }
     /// <summary>In seconds. Defaults to the length of the clip.</summary>
     public virtual float PlaybackDuration { get => GetPlaybackDuration(); set => _playbackDuration = value; }

@@ -33,7 +33,7 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
     }
 }
 
-/// <summary>Plays a voiceover when <see cref="Play"/> is called. Listeners that are set in the content can call this method.</summary>
+/// <summary>Plays a voiceover when <see cref="Play"/> is called. The content can make this method a listener of an event, such as a tap on a button.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class VoiceoverBehaviour : Component
 {

@@ -31,7 +31,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Raised when the server has not sent a JSON document, or could not be reached.</summary>
     public event Action<DynamicConfiguration>? ErrorReceived;
 
-    /// <summary>User properties for telemetry. Each configuration adds the source of its values, such as "dataServer".</summary>
+    /// <summary>User properties for telemetry. Each remote configuration adds a property that says where its values come from, such as "dataServer".</summary>
     public static IUserProperties? UserProperties { private get; set; }
 
     /// <summary>Name of the JSON document, both on the data server and on this device.</summary>

@@ -20,7 +20,9 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Passes the values of this remote configuration to the save manager whenever a new version arrives.</summary>
+/// <summary>
+/// Passes the values of the <see cref="SaveDataOverridesConfiguration"/> to the save manager whenever a new version of this remote configuration arrives.
+/// </summary>
 public sealed class SaveDataOverrides
 {
     private readonly SaveDataOverridesConfiguration _configuration;

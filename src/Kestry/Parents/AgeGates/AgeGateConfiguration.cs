@@ -46,7 +46,7 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         if (document.Values["AgeGateOverrides"] is ArrayList overrides) ReadOverrides(overrides);
     }
 
-    /// <summary>Reads which parts of the game have their own type of challenge. If a part is listed several times, the last entry is used.</summary>
+    /// <summary>Reads which parts of the game have their own type of age gate challenge. If a part is listed several times, the last entry is used.</summary>
     private void ReadOverrides(ArrayList overrides)
     {
         _overrides.Clear();

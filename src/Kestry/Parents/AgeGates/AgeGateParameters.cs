@@ -6,7 +6,7 @@ public static class AgeGateParameters
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
     /// <summary>
-    /// Key of any value that the caller needs again after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This
+    /// Key of a value that the caller gets back after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This
     /// action receives the value together with the <see cref="Result"/>.
     /// </summary>
     public const string Parameter = "PARAMETER";

@@ -49,7 +49,9 @@ public static class LegacyDataConverter
         return id;
     }
 
-    /// <summary>Moves the player's private ID to the user data from the shared preferences of the phone, which are not part of the save data.</summary>
+    /// <summary>
+    /// Moves the player's private ID from the shared preferences of the phone to the user data. The shared preferences are not part of the save data.
+    /// </summary>
     public static string ConvertSharedPreferences()
     {
         var id = Move(LoadSharedPreference(KestryUserData.PrivateIdKey), "the shared preferences of the phone");

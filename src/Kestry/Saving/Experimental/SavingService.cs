@@ -4,9 +4,9 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Saves values in an ordered list of storages. A storage that already contains the key always receives the new value. Storages that accept any key, for which
-/// <c>ContainsKey("*")</c> returns true, also receive it, unless the first storage in the list already contains the key. When loading, the last storage in
-/// the list that has a value takes precedence.
+/// Saves values in an ordered list of storages. Each storage that already contains the key receives the new value. If the first storage does not contain the
+/// key, all storages that accept any key receive the value, too. For these, <c>ContainsKey("*")</c> returns true. When loading, the last storage in the list
+/// that has a value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {

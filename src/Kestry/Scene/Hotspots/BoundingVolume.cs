@@ -52,7 +52,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
     /// <summary>
-    /// Centre of the box. A call of <see cref="Refresh"/> moves it to the given position of the volume, unless the call enlarges the volume by an offset.
+    /// Centre of the box. <see cref="Refresh"/> moves it to the volume position that is passed to it, unless the offset that is passed to it is not 0.
     /// </summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }

@@ -27,7 +27,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>Whether the saved data of this object is loaded. Derived classes can return false to ignore the saved data.</summary>
+    /// <summary>If false, the saved data of this object is ignored, and not loaded. Derived classes can override this.</summary>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;

@@ -69,7 +69,8 @@ public class SpawnOperation : ISpawnOperation, IDisposable
     }
 
     /// <remarks>
-    /// Each <see cref="IProxyProbe"/> is copied, and the copy loads the objects near the original. The copies are destroyed when the operation has finished.
+    /// Copies each <see cref="IProxyProbe"/> that was added. The copy stays at the position of the probe, and loads the objects around it. The copies are
+    /// destroyed when the operation has finished.
     /// </remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {

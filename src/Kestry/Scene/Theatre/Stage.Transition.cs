@@ -139,8 +139,8 @@ public partial class Stage
     }
 
     /// <summary>
-    /// Hides the still image that has covered the view, and disables the probe that has loaded the destination. Does nothing if another transition has already
-    /// started.
+    /// Hides the still image that has covered the view during the transition. Disables the probe, the component that has loaded the objects around the
+    /// destination. Does nothing if another transition has already started.
     /// </summary>
     private void EndTransition()
     {

@@ -7,7 +7,7 @@ namespace Kestry.Theatre;
 /// </summary>
 public sealed class StageDataSerializer
 {
-    private StageData? _pendingData;                             // saved when reading has finished
+    private StageData? _pendingData;                             // data to write to the file as soon as the file has been read
     private bool _isLocked;
 
     /// <summary>Raised when saved data has been read into <see cref="Data"/>. Not raised if there is no file.</summary>

@@ -1,6 +1,6 @@
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>Raises events when its object is selected or deselected, and when another object is selected instead.</summary>
+/// <summary>Raises events when its object is selected, when it is deselected, and when another object is selected after that.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
 {

@@ -19,7 +19,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // ID of the touch that is tracing
+    private int? _touchId;                                   // ID of the touch that is tracing the path; null if there is none
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -122,7 +122,8 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            // The points can have different distances from the camera, for example if it looks at the path from above. Use the distance of the next point.
+            // The points of the path can have different distances from the camera, for example if it looks down at the path at an angle. So find the position
+            // of the touch at the distance of the next point.
             var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
@@ -170,7 +171,7 @@ public sealed class TracingHandler : Component, ITouchable
         JumpCursor();
     }
 
-    /// <summary>Lets the cursor jump, to show the player where to continue the line.</summary>
+    /// <summary>Makes the cursor hop on the spot, to show the player where to continue the line.</summary>
     private void JumpCursor()
     {
         if (_cursor == null || _jump is { IsAlive: true }) return;

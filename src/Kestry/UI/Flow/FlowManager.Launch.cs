@@ -83,7 +83,7 @@ public sealed partial class FlowManager
     {
         var data = Load(path);
         (Views, FlowActions) = (data.Views, data.FlowActions);
-        // Stop the running action, because it belongs to the old graph.
+        // Stop the running action, because it belongs to the flow graph that has just been replaced.
         StopAllTasks();
         (_transition, _opening, _isHidingLoadingScreen) = (null, null, false);
         _queuedActions.Clear();

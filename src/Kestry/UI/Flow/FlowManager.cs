@@ -169,7 +169,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         void Enqueue(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 
-    /// <summary>Returns the view whose scene is being loaded. Components in this scene may trigger the next action before the view opens.</summary>
+    /// <summary>
+    /// Returns the view that is about to open, if the objects of its scene already exist. They may trigger an action of this view before it opens.
+    /// </summary>
     private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
     protected override void Update()

@@ -34,8 +34,8 @@ public sealed class ViewNode
     public ViewNode(XElement element) : this(element, null) { }
 
     /// <summary>
-    /// Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view. Only the overlay offset, the tracking
-    /// by telemetry and the clearing of the queue are never inherited.
+    /// Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view. Only <see cref="OverlayOffset"/>,
+    /// <see cref="TrackTelemetry"/> and <see cref="ClearActionQueue"/> are never inherited.
     /// </summary>
     public ViewNode(XElement element, ViewNode? baseView)
     {

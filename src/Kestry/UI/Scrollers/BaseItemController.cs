@@ -252,8 +252,8 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>Adds missing containers, or removes containers for which there is no item.</summary>
     /// <param name="count">
-    /// The new number of containers, or -1 to keep the current number. Ignored if this call has to add missing containers, or to remove containers without an
-    /// item.
+    /// The new number of containers, or -1 to keep the current number. Only used if no containers are missing, and there is an item for each container.
+    /// Otherwise, this call only corrects that.
     /// </param>
     public virtual void AdjustNbItemContainer(int count)
     {

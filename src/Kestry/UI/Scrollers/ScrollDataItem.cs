@@ -3,7 +3,10 @@ namespace Kestry.UI.Scrollers;
 /// <summary>How an item is aligned at right angles to the scroll direction.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
-/// <summary>An item of a list. Its displayed object is a hidden child of the item, except while a container shows it.</summary>
+/// <summary>
+/// An item of a list. While a container shows the item, the container holds the object to be displayed. The rest of the time, this object is a hidden child of
+/// the item.
+/// </summary>
 public class ScrollDataItem : Component, IComparable
 {
     [Authored] public SceneObject? ToBeDisplayed;

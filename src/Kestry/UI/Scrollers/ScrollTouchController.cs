@@ -7,8 +7,8 @@ public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
 /// <summary>
-/// The touch area that scrolls a list. Its collider is in front of the containers, but lets all touches through, because the containers themselves detect
-/// taps.
+/// The touch area that scrolls a list. Its collider is in front of the containers of the list. It reacts to touches, but also passes them on to the containers,
+/// which detect taps.
 /// </summary>
 public class ScrollTouchController : BaseTouchable, ITouchable
 {
@@ -123,7 +123,10 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;
 
-    /// <summary>Only checks the direction at right angles to the list. Along the list, a touch can leave the area and still scroll.</summary>
+    /// <summary>
+    /// Returns false if the touch is beside the area, at right angles to the scroll direction. A touch that leaves the area in the scroll direction counts as
+    /// inside, so that it can still scroll the list.
+    /// </summary>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
         if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return true;

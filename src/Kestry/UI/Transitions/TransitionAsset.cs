@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>An animation of a subject, which reports its start and its end.</summary>
+/// <summary>An animation of the object <see cref="Subject"/>. Reports its start and its end.</summary>
 public interface ITransition
 {
     event Action<ITransition>? Started;

@@ -66,7 +66,7 @@ public sealed class GatherThemeData : SettingsAsset
     [Authored] private VoiceoverResource? _fourSecondLeftVoiceover = null;
     [Authored] private int _tier2MinimumItems = 0, _tier3MinimumItems = 0;
     [Authored] private AddressableVoiceover? _tier2OutroVoiceover = null, _tier3OutroVoiceover = null;
-    /// <summary>How many items are enough if there is no time limit.</summary>
+    /// <summary>How many items the player has to collect to complete the mission, if there is no time limit.</summary>
     [Authored] private int _minimumCollectedItems = 0;
 
     public string ItemKey => _itemKey.Length > 0 ? _itemKey : Name;

@@ -16,7 +16,10 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     private MarkerVisuals? _markerVisuals;
 
     public Texture? ItemIcon { get; set; }
-    /// <summary>Name of the voiceover in which the NPC says what it has lost. This is the version for mares, even if the NPC is a stallion.</summary>
+    /// <summary>
+    /// Name of the voiceover in which the NPC says what it has lost. This is always the name of the version for mares. If the NPC is a stallion, the name of
+    /// the version for stallions is derived from it.
+    /// </summary>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 

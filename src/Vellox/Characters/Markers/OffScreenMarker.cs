@@ -18,7 +18,9 @@ public class OffScreenMarker : Marker
 
     static OffScreenMarker() => Statics.Resetting += All.Clear;
 
-    /// <summary>The area that the marker takes up on the screen. On-screen markers do not overlap it.</summary>
+    /// <summary>
+    /// The area on the screen that is taken up by this marker, which points to a target outside the view. Markers of visible targets do not overlap it.
+    /// </summary>
     internal Rect Space => AreaAt(Transform.Position);
 
     protected override void OnEnabled() => All.Add(this);

@@ -124,7 +124,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _isInService = true;
     }
 
-    /// <summary>Updates the buttons without animation, because another character may have been activated while this component was disabled.</summary>
+    /// <summary>Updates the buttons to the active character. It may have changed while this component was disabled, so the change is not animated.</summary>
     private void ShowActiveCharacter()
     {
         Sort();

@@ -91,8 +91,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     }
 
     /// <summary>
-    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it. A tile that was dragged out is also released here, because <see
-    /// cref="OnEndDrag"/> is called first and sets <see cref="_isDraggedOut"/> to false.
+    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it and <see cref="_isDraggedOut"/> is still true. At the end of a drag,
+    /// <see cref="OnEndDrag"/> is called first and sets this field to false, so a tile that was dragged out is also released here.
     /// </summary>
     public void OnPointerUp(PointerEvent e)
     {

@@ -26,8 +26,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// Where a tile is in the visible part of the tray: after it has snapped into place, and at the start and the end of the automatic scroll. X is the <see
-    /// cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// The position of a tile in the visible part of the tray. The first value applies after the tile has snapped into place, the others at the start and the
+    /// end of the automatic scroll. X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>
@@ -65,8 +65,8 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
     /// <summary>
-    /// True if the tray may loop and is long enough for that. A looping tray moves tiles from one end to the other. Even for the longest tile, this must be
-    /// possible while both ends are out of view.
+    /// True if the tray may loop and is long enough for that. A looping tray moves tiles from one end to the other, which the player must not see. So there has
+    /// to be enough space to move even the longest tile while both ends of the tray are out of view.
     /// </summary>
     private bool CanLoop
     {

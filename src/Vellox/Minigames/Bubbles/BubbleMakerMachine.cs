@@ -314,7 +314,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         SetBubblesEnabled(true);
         foreach (var timer in (AutoTimer[])[_activityTimer, _bubbleBarkTimer, _bubbleSpawningTimer])
             if (timer.IsStarted) timer.Resume();
-        // If the player has just closed the map, the map shows the whole UI after this call. So hide the buttons one frame later.
+        // If the player has just closed the map, all buttons of the UI become visible again after this call. So hide them one frame later.
         DelayCall.ByOneFrame(() =>
         {
             if (IsActive) HideButtons();
@@ -374,7 +374,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _toy.OnTouchEnded(default);
     }
 
-    /// <summary>Releases a single bubble, which contains no shimmer.</summary>
+    /// <summary>Releases a single bubble. It contains no shimmers that the player could collect.</summary>
     private void Hiccup(Prop toy)
     {
         _isTouchHandled = true;

@@ -29,7 +29,7 @@ public sealed class FlightShowConfig : SettingsAsset
     public float AmazingScoreValue => _amazingScoreValue;
     /// <summary>Score of a flight figure that the player has completed with mistakes.</summary>
     public float GreatScoreValue => _greatScoreValue;
-    /// <summary>Score of a figure that was not completed in time.</summary>
+    /// <summary>Score of a flight figure that the player has not completed in time.</summary>
     public float OopsScoreValue => _oopsScoreValue;
 
     public int GetMoveCount() => MoveCount;

@@ -104,7 +104,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
     protected void Leave() => Guard.Raise(ExitMinigame);
 }
 
-// The following steps are placeholders without content. Don't add them to a show: nothing would end them.
+// The following steps of the flight show minigame are placeholders without content. Don't use them: nothing would end them.
 
 public sealed class IntroStep : MinigameStep;
 

@@ -2,7 +2,10 @@ using Kestry.States;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>A state of a payoff. It ends when <see cref="Complete"/> is called, and the next state begins in the following frame.</summary>
+/// <summary>
+/// A state of a payoff, the sequence in which the player gets a gift. The state ends when <see cref="Complete"/> is called, and the next one begins in the
+/// following frame.
+/// </summary>
 public abstract class PayoffState(string name) : State(name)
 {
     private bool _isComplete;

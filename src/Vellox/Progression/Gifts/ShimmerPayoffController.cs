@@ -33,7 +33,7 @@ public sealed class ShimmerPayoffController : Component
     private ShimmerPayoff? _currentPayoff;
     private bool _isAdLoaded, _hasEnded;
 
-    /// <summary>Raised when the payoff has ended and the stage is no longer dimmed.</summary>
+    /// <summary>Raised when the payoff, the sequence in which the player gets a gift, has ended and the stage is no longer dimmed.</summary>
     public event Action? Completed;
 
     private static IUIElement? Control(string id) => CoreServices.Get<IUIService>()?.Get(id);

@@ -87,7 +87,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         IsPayoffRunning = true;
         controller.Completed += OnPayoffCompleted;
-        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // the button is enabled again after the payoff
+        // The button is enabled again when the player has got the gift.
+        if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();
         controller.Object.SetActive(true);
         controller.ShowPayoff();
         Guard.Raise(PayoffStarted, this);

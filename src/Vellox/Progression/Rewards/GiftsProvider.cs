@@ -19,8 +19,8 @@ public sealed class GiftsProvider : IRewardsProvider
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
     /// <summary>
-    /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends gift packs that are defined only in the
-    /// inventory configuration. Items from these appended packs are added to the collections that their item definitions name.
+    /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends the gift packs that are defined only in
+    /// the inventory configuration. An item from an appended pack is added to the collection that is named in the definition of the item.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()

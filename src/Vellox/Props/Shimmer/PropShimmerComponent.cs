@@ -7,8 +7,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Props.Shimmer;
 
 /// <summary>
-/// Marks props that may contain shimmer, and defines how the player can get it out. Marks this object, or the members of its proxy group, which loads several
-/// props.
+/// Marks props that may contain shimmers, and defines how the player can get them out. If this object has a proxy group, which loads several props, its members
+/// are marked. Otherwise, this object itself is marked.
 /// </summary>
 public sealed class PropShimmerProxyComponent : Component
 {
@@ -38,7 +38,8 @@ public sealed class PropShimmerProxyComponent : Component
 }
 
 /// <summary>
-/// Requests the shimmer of a prop when the player interacts with it. The <see cref="IPropShimmerService"/> checks whether there is any shimmer left.
+/// Makes a prop release shimmers, which the player can collect, when the player interacts with it. The <see cref="IPropShimmerService"/> checks whether there
+/// are any left.
 /// </summary>
 public sealed class PropShimmerComponent : Component
 {
@@ -73,7 +74,7 @@ public sealed class PropShimmerComponent : Component
         if (_prop != null) _prop.CollisionEntered += TrySpawnShimmerFromCollision;
     }
 
-    /// <summary>Makes the prop release shimmer when the player drags it. The shimmer appears as soon as the prop is picked up.</summary>
+    /// <summary>When the player drags the prop, shimmers come out of it, which can be collected. They appear as soon as the prop is picked up.</summary>
     public void SetupDraggable()
     {
         if (_isDraggableSetup) return;

@@ -36,7 +36,7 @@ namespace Kestry.Vellox.Skills
         public void ActivateCritterJump() => Guard.Raise(CritterIntroDanceActivated);
     }
 
-    /// <summary>An invisible object that moves along the trail. The guide turns towards it before it runs ahead.</summary>
+    /// <summary>An invisible object that moves along the trail. Before the guide runs ahead, it turns towards this object.</summary>
     public sealed class CritterPathFollowingTarget : TrailTarget;
 }
 

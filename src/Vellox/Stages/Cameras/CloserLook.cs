@@ -14,7 +14,8 @@ public sealed class CloserLook : Component
     /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
     /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    private const float SecondsBetweenChecks = 1;           // time until the next check if a target at the edge of the screen prevents the camera from moving closer
+    // A target at the edge of the screen can prevent the camera from moving closer. This is checked again after this time.
+    private const float SecondsBetweenChecks = 1;
 
     [Authored] private float _idleDelay = 12;
     /// <summary>Minimum distance of the camera, as a fraction of the normal distance.</summary>

@@ -9,8 +9,8 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// The change to another stage: shows its loading screen, notifies the old stage, and triggers the flow action. Only one journey can be in progress. If the
-/// player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.
+/// The change to another stage: shows its loading screen, notifies the old stage, and triggers the action of the flow graph that opens the new stage. Only one
+/// journey can be in progress. If the player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.
 /// </summary>
 public static class Journey
 {

@@ -5,8 +5,8 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Stages;
 
 /// <summary>
-/// Marks an exit while there is something new at its destination. Only the most important exits are marked at the screen edge, because too many arrows would
-/// confuse a new player. Exits to new items are the most important ones, followed by the nearest exits.
+/// Marks an exit while the player has never visited its destination, or there are new items. Only the most important exits are marked at the screen edge,
+/// because too many arrows would confuse a new player. Exits to new items are the most important ones, followed by the nearest exits.
 /// </summary>
 public sealed class StageHotspotMarker : Component
 {

@@ -68,8 +68,8 @@ public sealed class FtuxSaveDataWriter
     }
 
     /// <remarks>
-    /// Does not save <c>false</c> if the key does not exist yet. The new value would be uploaded. If the player has completed the tutorial on another device,
-    /// it could overwrite the value <c>true</c> from there.
+    /// Does not save <c>false</c> if the key does not exist yet, because this new value would be uploaded. If the player has completed the tutorial on another
+    /// device, it could overwrite the value <c>true</c> that was uploaded there.
     /// </remarks>
     private void Write(string key, bool isCompleted)
     {

@@ -293,7 +293,8 @@ public sealed partial class FtuxService
     private void OnTansySkillCompleted()
     {
         _tansySkill!.ActivityCompleted -= OnTansySkillCompleted;
-        _tansySkill.SetActivityVisibility(false);           // Tansy's trail stays hidden until the tutorial is complete; afterwards it is the regular trail in the town
+        // Tansy's trail, a mission, stays hidden until the tutorial is complete. After that, the mission is available in the town as usual.
+        _tansySkill.SetActivityVisibility(false);
         _componentLocator.GetNearest<VirtualCamera>(FtuxTags.FtuxPathStepTag, Vector3.Zero)?.Follow = null;
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);
         _pathStepEndTrigger.Invoke();

@@ -164,8 +164,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>
-    /// Starts the tutorial. If the tutorial is already running, this call does not stop it, but marks it as not running. The next call then starts it from the
-    /// beginning.
+    /// Starts the tutorial. Don't call this while the tutorial is running: it would continue, but count as not running, and the next call would start it again
+    /// from the beginning.
     /// </summary>
     public void BeginFtux()
     {

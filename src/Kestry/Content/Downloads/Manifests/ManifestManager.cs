@@ -36,7 +36,10 @@ public static class ManifestManager
     public static ServerManifest? ServerManifest { get; private set; }
     public static LocalManifest? LocalManifest { get; private set; }
 
-    /// <summary>Raised each time both manifests have been read, before <see cref="IsInitialized"/> is set. Subscribing twice has no effect.</summary>
+    /// <summary>
+    /// Raised each time the server's manifest and the local manifest have been read, before <see cref="IsInitialized"/> is set. Subscribing twice has no
+    /// effect.
+    /// </summary>
     public static event Action OnInitialized
     {
         add => s_onInitialized = s_onInitialized - value + value;

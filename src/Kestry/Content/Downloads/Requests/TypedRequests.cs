@@ -57,7 +57,8 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
     /// <summary>
-    /// Decodes the image on each call. If the download has failed, returns the fallback texture while the event handlers are being called, and null after that.
+    /// Returns the downloaded image, which is decoded on each call. If the download has failed, returns the fallback texture while the event handlers of this
+    /// request are being called, and null after that.
     /// </summary>
     public override Texture? GetRequestContents()
     {

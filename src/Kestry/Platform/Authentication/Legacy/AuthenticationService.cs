@@ -3,7 +3,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Authentication.Legacy.Services
 {
-    /// <summary>The older service that detects internal devices. Not used by this app.</summary>
+    /// <summary>An outdated service that detects the publisher's own devices. Not used by this app.</summary>
     public interface IAuthenticationService
     {
         event Action<IAuthenticationService>? Updated;

@@ -86,7 +86,9 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // set during each drag, because a container that was not destroyed after the first drag can be dragged again
+            // Set the state here, too, not only when the container is dragged out of the tray. If it was not destroyed after the first drag, it can be dragged
+            // again.
+            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;

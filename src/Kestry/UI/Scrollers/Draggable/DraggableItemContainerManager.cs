@@ -3,7 +3,10 @@ namespace Kestry.UI.Scrollers.Draggable;
 /// <summary>Manages the containers that were dragged out of a tray. For each of them, creates a copy that stays in the tray.</summary>
 public class DraggableItemContainerManager : Component
 {
-    /// <summary>How much closer to the camera a dragged container is than its copy, so that it is drawn in front.</summary>
+    /// <summary>
+    /// When a container is dragged out of a tray, a copy of it stays in the tray. The dragged container is closer to the camera than the copy by this distance,
+    /// so that it is drawn in front.
+    /// </summary>
     public const float DraggableItemContainerZoffset = 0.01f;
 
     public List<SceneObject> CurrentDraggableItemContainers { get; } = [];

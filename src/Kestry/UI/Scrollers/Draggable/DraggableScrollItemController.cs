@@ -7,7 +7,7 @@ public class DraggableScrollItemController : ScrollItemController
     /// How far a touch has to move at right angles to the tray before it drags an item out, in world units: x for vertical trays, y for horizontal ones.
     /// </summary>
     [Authored] public Vector2 ItemDragDeltaTolerance { get; set; } = new(30);
-    /// <summary>If null, items cannot be dragged out.</summary>
+    /// <summary>If null, items cannot be dragged out of the tray.</summary>
     [Authored] public DraggableItemContainerManager? ItemContainersManager { get; set; }
     [Authored] public bool ItemContainerIsDraggable { get; set; } = true;
     [Authored] public bool AutoDestroyDraggableItemContainer { get; set; } = true;

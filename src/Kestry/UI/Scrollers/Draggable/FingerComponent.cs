@@ -30,7 +30,7 @@ public class FingerComponent : Component
 
     public void SetInactive() => (_onFingerEnded, FingerId) = (null, -1);
 
-    /// <summary>Places this component at the current position of its touch. The touch does not count as moving because of this.</summary>
+    /// <summary>Places this component at the current position of its touch, without counting this as a movement of the touch.</summary>
     public void InitPosition()
     {
         FollowTouch();

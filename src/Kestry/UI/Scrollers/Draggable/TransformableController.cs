@@ -73,7 +73,10 @@ public class TransformableController : Subject, ITouchable
         GetFingerController();
     }
 
-    /// <summary>Cancels the touches. Otherwise no other object could be held any more, and the observers would not be notified of the end.</summary>
+    /// <summary>
+    /// Cancels the touches that hold this object. Otherwise no other object could be held any more, and the observers would not learn that the touches have
+    /// ended.
+    /// </summary>
     protected override void OnDisabled() => TouchComponent?.TouchHandler.CancelAllTouches();
 
     protected override void OnDestroyed()

@@ -5,7 +5,8 @@ using Kestry.UI.Components.Text;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>
-/// Extends the example of how to use a tray with a separate camera for the trays, a table on which items can be dropped, and rolling credits.
+/// An example of how to use a tray. Adds three things to the example that it extends: a separate camera for the trays, a table on which items can be dropped,
+/// and rolling credits.
 /// </summary>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {

@@ -38,7 +38,7 @@ public class UIPanel : Observer
             field = value;
         }
     }
-    /// <summary>Called when the panel has reached its target, and also when a new slide replaces the current one.</summary>
+    /// <summary>Called when the panel has finished sliding in or out, and also when a new slide movement replaces the current one.</summary>
     public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
 
     private Vector3 TargetPosition => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
