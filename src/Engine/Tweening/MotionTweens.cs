@@ -101,12 +101,18 @@ internal sealed class PathTween : Tween
         points[0] = transform.Position;
         if (IsRelative)
             for (int i = 1; i < points.Length; i++) points[i] += points[0];
-        Measure();
+        MeasureDistances();
     }
 
+    /// <summary>The tween has not read its start yet, so the points of a relative path are still offsets.</summary>
     private protected override void Measure()
     {
-        points[0] = transform.Position;
+        points[0] = IsRelative ? default : transform.Position;
+        MeasureDistances();
+    }
+
+    private void MeasureDistances()
+    {
         for (int i = 1; i < points.Length; i++) distances[i] = distances[i - 1] + Vector3.Distance(points[i - 1], points[i]);
         if (IsSpeedBased && !IsInSequence) LoopDuration = speed <= 0 ? 0 : distances[^1] / speed;
     }

@@ -12,10 +12,9 @@ public static class TransformTweens
 
     /// <summary>Moves along one axis (0 = X, 1 = Y, 2 = Z). Other tweens can use the other axes at the same time.</summary>
     public static Tween MoveTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => new(transform.Position[axis]), v => transform.Position = With(transform.Position, axis, v.X), new(to));
+        new ValueTween(transform, seconds, () => transform.Position[axis], v => transform.Position = With(transform.Position, axis, v), to);
     public static Tween MoveLocalTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => new(transform.LocalPosition[axis]),
-            v => transform.LocalPosition = With(transform.LocalPosition, axis, v.X), new(to));
+        new ValueTween(transform, seconds, () => transform.LocalPosition[axis], v => transform.LocalPosition = With(transform.LocalPosition, axis, v), to);
 
     /// <summary>Moves by a distance, in addition to any other movement.</summary>
     public static Tween MoveBy(this Transform transform, Vector3 by, float seconds) =>
@@ -40,7 +39,7 @@ public static class TransformTweens
         new ValueTween(transform, seconds, () => transform.LocalScale.AsVector4(), v => transform.LocalScale = v.AsVector3(), to.AsVector4());
     public static Tween ScaleTo(this Transform transform, float to, float seconds) => transform.ScaleTo(new Vector3(to), seconds);
     public static Tween ScaleTo(this Transform transform, int axis, float to, float seconds) =>
-        new ValueTween(transform, seconds, () => new(transform.LocalScale[axis]), v => transform.LocalScale = With(transform.LocalScale, axis, v.X), new(to));
+        new ValueTween(transform, seconds, () => transform.LocalScale[axis], v => transform.LocalScale = With(transform.LocalScale, axis, v), to);
 
     // ---- Rotation ----
 

@@ -42,10 +42,10 @@ public static class Tweens
 
     /// <summary>Animates a number, and passes it to a callback in every update.</summary>
     public static Tween Value(float from, float to, float seconds, Action<float> write) =>
-        new ValueTween(null, seconds, () => new(from), v => write(v.X), new(to));
+        new ValueTween(null, seconds, () => from, write, to);
 
     public static Tween Value(Func<float> read, Action<float> write, float to, float seconds) =>
-        new ValueTween(null, seconds, () => new(read()), v => write(v.X), new(to));
+        new ValueTween(null, seconds, read, write, to);
 
     // ---- Update ----
 

@@ -6,6 +6,10 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
     private readonly float speed = seconds;                 // units per second, if the tween is speed-based
     private Vector4 from, change;
 
+    /// <summary>Interpolates a single number.</summary>
+    public ValueTween(object? target, float seconds, Func<float> read, Action<float> write, float to)
+        : this(target, seconds, () => new(read(), 0, 0, 0), v => write(v.X), new(to, 0, 0, 0)) { }
+
     private protected override void ReadStart()
     {
         from = read();

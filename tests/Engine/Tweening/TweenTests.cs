@@ -390,6 +390,28 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(90, ball.Euler.Y, 1);
     }
 
+    /// <summary>Each tween covers a distance of 4 units at 2 units per second.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Speed_based_tween_lasts_as_long_as_its_distance_requires(bool isInSequence)
+    {
+        var path = Cube().MoveAlong([new(2, 0, 0), new(2, 0, 2)], 2).Relative();
+        Tween[] tweens = [Tweens.Value(1, 5, 2, static _ => { }), Cube().MoveTo(0, 14, 2), Cube().ScaleTo(1, 5, 2), Cube().MoveTo(new Vector3(14, 0, 0), 2), path];
+        foreach (var tween in tweens)
+        {
+            tween.SpeedBased();
+            if (isInSequence) new Sequence().Append(tween);
+        }
+        play.Step();
+        Assert.Equal([2, 2, 2, 2, 2], tweens.Select(static tween => tween.Duration));
+
+        static Transform Cube()
+        {
+            var cube = Objects.New("Cube").Transform;
+            cube.Position = new(10, 0, 0);
+            return cube;
+        }
+    }
+
     [Fact]
     public void TurnTo_and_TurnTowards_take_the_shortest_way()
     {
