@@ -61,6 +61,16 @@ public sealed class TokenTests : IDisposable
         Assert.Equal(["spawning started", "spawning ended", "collection started", "collection ended"], events);
     }
 
+    [Fact]
+    public void Request_for_an_unknown_token_fails_in_a_later_frame()
+    {
+        int failures = 0;
+        CreateService().GetTokenAsync("Nothing", default, Quaternion.Identity, null, null, skipPlaceOnNavMesh: true, failed: () => failures++);
+        Assert.Equal(0, failures);
+        play.Step(3);
+        Assert.Equal(1, failures);
+    }
+
     private sealed class Row : TokenFormation
     {
         public List<int> GroupSizes { get; } = [];
