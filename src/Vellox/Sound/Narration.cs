@@ -175,7 +175,9 @@ public class Narration : Component
     protected void Say(VoiceoverResource voiceover, Transform? target = null)
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);
+        bool isHeard = true;
         VoiceoverManager.Instance.Play(voiceover, onStart: started => { if (started is not VoiceoverSequence { IsCurrentLast: false }) Highlight(target); },
-            onEnd: static ended => s_heardVoiceovers.Add(ended!.Name));
+            onEnd: ended => { if (isHeard && VoiceoverManager.Instance.IsEnabled) s_heardVoiceovers.Add(ended!.Name); },
+            onInterrupt: _ => isHeard = false, onIgnore: _ => isHeard = false);
     }
 }

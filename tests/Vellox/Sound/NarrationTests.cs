@@ -4,6 +4,7 @@ using Kestry.Localization;
 using Kestry.Platforms;
 using Kestry.Rewards;
 using Kestry.Settings;
+using Kestry.Settings.Configurations;
 using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters.UI;
@@ -140,6 +141,46 @@ public sealed class NarrationTests : IDisposable
             play.Tap("Back");
             play.AwaitView("SaltmereBay_Stage");
             play.StepFor(1);                                // until the map button has appeared
+        }
+    }
+
+    /// <summary>For ten seconds, the explanation can't be repeated. If the map is closed and opened again in that time, the explanation is ignored.</summary>
+    [Theory, InlineData("ignored"), InlineData("interrupted"), InlineData("muted")]
+    public void Map_explanation_is_repeated_until_it_was_heard(string reason)
+    {
+        var explanation = Resources.Load<VoiceoverResource>("Voices/VO_MAP")!;
+        explanation.DisableDuration = 10;
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        Expect(5, "VO_FRIEND_TANSY");
+        ExpectSilence(3);
+        if (reason == "muted") UserPreferences.VoiceoversEnabled = false;
+        play.OpenMap();
+        if (reason == "ignored")
+        {
+            Expect(1, "VO_MAP");
+            CloseMap();
+            play.OpenMap();
+        }
+        else if (reason == "interrupted")
+        {
+            Expect(1, "VO_MAP");
+            var other = Resources.Load<VoiceoverResource>("Voices/VO_WELCOME")!;
+            other.IsForced = true;
+            VoiceoverManager.Instance.Play(other);
+        }
+        play.StepFor(2);
+        CloseMap();
+        UserPreferences.VoiceoversEnabled = true;
+        play.StepFor(20);
+        play.OpenMap();
+        Expect(1, "VO_MAP");
+
+        void CloseMap()
+        {
+            play.Tap("Back");
+            play.AwaitView("SaltmereBay_Stage");
+            play.StepFor(1);
         }
     }
 
