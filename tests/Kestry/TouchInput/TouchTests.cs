@@ -226,6 +226,22 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Second_touch_on_a_button_does_not_cancel_the_first()
+    {
+        var box = AddBox("button");
+        new ButtonComponent(box) { CancelThreshold = 50, TouchHandler = { HandleMultipleTouch = true } }.RegisterTouchComponent();
+        var touches = Input.Devices.Touches;
+        touches[0] = Middle - new Vector2(30, 0);
+        _play.Step();
+        touches[1] = Middle + new Vector2(30, 0);
+        _play.Step();
+        touches[0] = Middle - new Vector2(29, 0);
+        _play.Step();
+        _play.Hand.Lift();
+        Assert.Equal("down down down fire", box.TakeEvents());
+    }
+
+    [Fact]
     public void Mouse_click_fires_a_button_unless_the_window_loses_focus()
     {
         var box = AddBox("button");

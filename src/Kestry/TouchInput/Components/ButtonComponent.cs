@@ -10,6 +10,7 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
     /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
     public float CancelThreshold { get; set; }
     public IButton ButtonObj { get; } = owner;
+    /// <summary>Position where the latest touch on the button began.</summary>
     public Vector2 FingerBeginPosition { get; private set; }
 
     public override bool FingerBegin(TouchEvent touch)
@@ -20,7 +21,9 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
 
     public override void FingerMove(TouchEvent touch)
     {
-        if (CancelThreshold > 0 && Vector2.Distance(FingerBeginPosition, touch.Position) >= CancelThreshold) TouchHandler.CancelAllTouches();
+        // Don't use FingerBeginPosition here: another touch may have begun since.
+        if (CancelThreshold > 0 && TouchHandler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)
+            && Vector2.Distance(start.Position, touch.Position) >= CancelThreshold) TouchHandler.CancelAllTouches();
         foreach (int touchId in TouchHandler.ClaimedTouches.Keys)
             if (IsOver(touchId))
             {
