@@ -101,6 +101,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         _allowedTouchHandlers.Remove(touchHandler);          // a handler may be in this list without being registered
         if (!_touchHandlers.Remove(touchHandler)) return;
+        _newTouchHandlers.Remove(touchHandler);
         foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
             if (handler == touchHandler)
             {

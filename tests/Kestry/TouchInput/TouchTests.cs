@@ -360,6 +360,16 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("ended", box.TakeEvents());
     }
 
+    [Theory, InlineData(false, 1), InlineData(true, 0)]
+    public void Missing_collider_is_logged_unless_the_touch_component_was_unregistered(bool isUnregistered, int warnings)
+    {
+        var component = new TouchableComponent(Objects.New("Bare").Add<TouchRecorder>(), swallowsTouches: true);
+        component.RegisterTouchComponent();
+        if (isUnregistered) component.UnregisterTouchComponent();
+        _play.Step(2);
+        Assert.Equal(warnings, _play.LogLines.Count(static line => line.StartsWith("Bare: add a collider", StringComparison.Ordinal)));
+    }
+
     [Fact]
     public void Second_touch_component_on_an_object_is_logged()
     {
