@@ -66,6 +66,7 @@ public sealed unsafe class AudioDevice : IDisposable
         {
             FrameLoop.Post(static () => Log.WarnOnce("No audio device responds; the game continues without sound until one does"));
             SilenceLibraryErrors();
+            if (OperatingSystem.IsLinux()) CloseAbandonedFiles();
             return false;
         }
         long firstSamples = Interlocked.Read(ref requestedSamples), previousSamples;
@@ -97,6 +98,20 @@ public sealed unsafe class AudioDevice : IDisposable
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
+
+    /// <summary>
+    /// Closes the shared memory files of failed connections to a sound server. The library creates one for each connection, but doesn't release a connection
+    /// that fails. Without a sound server, each attempt to open a device would otherwise leave a file open. Call this only while no device is open, because
+    /// an open device uses its file.
+    /// </summary>
+    private static void CloseAbandonedFiles()
+    {
+        foreach (var file in new DirectoryInfo("/proc/self/fd").GetFileSystemInfos())
+            if (file.LinkTarget?.StartsWith("/memfd:pulseaudio", StringComparison.Ordinal) == true) _ = CloseFile(int.Parse(file.Name));
+    }
+
+    [DllImport("libc", EntryPoint = "close")]
+    private static extern int CloseFile(int handle);
 
     /// <summary>
     /// Interrupts the thread that the audio library has created, so that this thread checks whether it should stop. A new thread inherits the name of the

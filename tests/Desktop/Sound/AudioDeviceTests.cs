@@ -173,4 +173,17 @@ public sealed class AudioDeviceTests
         new AudioDevice().Dispose();
         Assert.DoesNotContain("ALSA", errors.Text);
     }
+
+    [RecordedFact]
+    public void Failed_attempts_to_open_an_audio_device_leave_no_files_open()
+    {
+        using var play = new Play();
+        using var missingDevice = new MissingDevice();
+        new AudioDevice().Dispose();
+        int openFiles = CountOpenFiles();
+        for (int i = 0; i < 3; i++) new AudioDevice().Dispose();
+        Assert.Equal(openFiles, CountOpenFiles());
+
+        static int CountOpenFiles() => Directory.GetFileSystemEntries("/proc/self/fd").Count(static file => new FileInfo(file).LinkTarget?.Contains("pulse") == true);
+    }
 }
