@@ -162,7 +162,7 @@ public sealed unsafe class AudioDevice : IDisposable
     {
         if (!isOpen) return;
         long samples = Interlocked.Read(ref requestedSamples);
-        if ((double)(samples - samplesWhenOpened) / AudioClock.SampleRate > (Clock.RealTime - openedAt) * MaxSpeed + MaxLead)
+        if (!PlaysInRealTime(samples - samplesWhenOpened, Clock.RealTime - openedAt))
         {
             // Some machines without a real audio device have a virtual one, which consumes sound as fast as it can.
             Close();
@@ -179,6 +179,10 @@ public sealed unsafe class AudioDevice : IDisposable
             Log.Warning("The audio device no longer responds; the game continues without sound until it does");
         }
     }
+
+    /// <param name="samples">Number of samples that the device has requested since it was opened.</param>
+    /// <param name="seconds">Time since then, by the computer's clock.</param>
+    internal static bool PlaysInRealTime(long samples, double seconds) => (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Fill(void* samples, uint frames)

@@ -146,22 +146,13 @@ public sealed class AudioDeviceTests
     }
 
     /// <summary>No two clocks agree exactly, but no real device gains as much as one second in a thousand.</summary>
-    [RecordedFact]
-    public void Slightly_fast_audio_device_is_still_used_after_hours()
-    {
-        using var play = new Play();
-        using var fastDevice = new FastDevice();            // a quarter of an hour passes in a moment, because the clock follows the device
-        Clock.RealTimeSource = static () => AudioClock.Dsp / 1.001;
-        using var device = new AudioDevice();
-        AwaitDevice(play);
-        double end = AudioClock.Dsp + 2000;
-        RealTimeWait.Until(() =>
-        {
-            play.Step();
-            return !AudioOutput.HasDevice || AudioClock.Dsp > end;
-        });
-        Assert.True(AudioOutput.HasDevice, $"the device was given up after {AudioClock.Dsp - end + 2000} s");
-    }
+    [Theory]
+    [InlineData(1.001, 10 * 3600, true)]
+    [InlineData(1.001, 0.1, true)]
+    [InlineData(20, 0.1, false)]                            // a virtual device, which consumes sound as fast as it can
+    [InlineData(1.1, 60, false)]
+    public void Audio_device_is_used_for_hours_if_it_is_only_slightly_fast(double speed, double seconds, bool isUsed) =>
+        Assert.Equal(isUsed, AudioDevice.PlaysInRealTime((long)(seconds * speed * AudioClock.SampleRate), seconds));
 
     [RecordedFact]
     public void Missing_audio_device_is_reported_only_once()
