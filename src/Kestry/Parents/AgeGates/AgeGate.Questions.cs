@@ -82,7 +82,9 @@ public partial class AgeGate
         }
     }
 
-    /// <summary>Clears the input and shows a new question of the current challenge.</summary>
+    /// <summary>
+    /// Clears the input and shows a new question of the current challenge. If wrong answers have caused a pause, the question appears after the pause.
+    /// </summary>
     public void InitializeChallenge()
     {
         if (Challenge is { } challenge)
@@ -93,12 +95,35 @@ public partial class AgeGate
             if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
         }
         AwaitAnswer();
+        if (Challenge is { IsGuessable: true } && GuessingPause.SecondsLeft > 0) AwaitEndOfPause(Challenge);
+    }
+
+    /// <summary>Ignores input until the pause is over. Meanwhile, the gate looks the same as after a wrong answer, and shows the remaining time.</summary>
+    private void AwaitEndOfPause(AgeGateChallenge challenge)
+    {
+        IsShowingResult = true;
+        LockKeypad();
+        challenge.Dim();
+        var shown = TimeSpan.Zero;
+        _waitTimer.OnDone = InitializeChallenge;
+        _waitTimer.OnUpdate = ShowTimeLeft;
+        _waitTimer.Start(GuessingPause.SecondsLeft);
+        ShowTimeLeft();
+
+        void ShowTimeLeft()
+        {
+            var left = TimeSpan.FromSeconds(Math.Ceiling(_waitTimer.TimeLeft));
+            if (left == shown) return;
+            shown = left;
+            ShowMessage($@"{AgeGateUtilities.GetLocalizedText("AGEGATE_TRY")} {left:m\:ss}");
+        }
     }
 
     /// <summary>Prepares for the answer to a new question. If the result of the previous answer is still shown, it is discarded.</summary>
     private void AwaitAnswer()
     {
         _waitTimer.Stop();
+        _waitTimer.OnUpdate = null;
         (IsShowingResult, Result) = (false, AgeGateChallengeResult.Cancelled);
         ClearUserInput();
         UnlockKeypad();

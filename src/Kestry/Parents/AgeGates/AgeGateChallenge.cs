@@ -49,16 +49,21 @@ public abstract class AgeGateChallenge
     public virtual bool ChallengeOnButtonPress => true;
     /// <summary>-1 for no limit.</summary>
     public virtual int MaxInputLength => -1;
+    /// <summary>True if random taps would soon hit the right answer. Each wrong answer then causes a <see cref="GuessingPause"/>.</summary>
+    public virtual bool IsGuessable => false;
 
     /// <summary>Creates a new question.</summary>
     public abstract void Reset();
     public abstract bool IsValidResponse(string input);
+    /// <summary>Dims those parts of the question that stay bright when the keypad is locked.</summary>
+    public virtual void Dim() { }
 
     public virtual void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         AttemptsCount++;
         var response = AgeGateChallengeResponse.Success;
         if (!IsValidResponse(value)) response = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
+        if (IsGuessable) GuessingPause.CountAnswer(response == AgeGateChallengeResponse.Success);
         LogAttemptGateTelemetry(response);
         Guard.Raise(callback, response);
     }

@@ -156,6 +156,39 @@ public sealed class AgeGateTests
         Assert.NotEqual(question, AgeGateFixture.TextOf("Prompt"));
     }
 
+    /// <param name="label">The text element that contains the question.</param>
+    [Theory, InlineData(ExitGate, "Title"), InlineData(ExitShapeImage, "End"), InlineData(Shape, "Title")]
+    public void Pause_after_a_second_wrong_answer_continues_when_the_gate_is_opened_again(AgeGateChallengeType type, string label)
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate(type);
+        fixture.Perform("wrong");
+        Assert.DoesNotContain("AGEGATE_TRY", AgeGateFixture.TextOf(label));
+        fixture.Perform("wrong");
+        fixture.OpenGate(type);
+        Assert.StartsWith("AGEGATE_TRY 0:0", AgeGateFixture.TextOf(label));
+        fixture.Perform("right");                                     // ignored
+        Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);
+        fixture.Play.StepFor(4);
+        Assert.DoesNotContain("AGEGATE_TRY", AgeGateFixture.TextOf(label));
+        fixture.Perform("right");
+        Assert.Equal("Success", fixture.Results[^1]);
+    }
+
+    /// <summary>After a third wrong answer, the gate pauses for 25 seconds.</summary>
+    [Theory, InlineData(60, true), InlineData(700, false)]
+    public void Wrong_answers_are_forgotten_after_ten_minutes(float secondsBeforeThird, bool isPaused)
+    {
+        using var fixture = new AgeGateFixture();
+        fixture.OpenGate(ExitGate);
+        fixture.Perform("wrong");
+        fixture.Perform("wrong");
+        fixture.Play.StepFor(secondsBeforeThird, 1);
+        fixture.OpenGate(ExitGate);
+        fixture.Perform("wrong");
+        Assert.Equal(isPaused, AgeGateFixture.TextOf("Title").Contains("AGEGATE_TRY"));
+    }
+
     [Fact]
     public void Opening_another_view_cancels_the_gate()
     {

@@ -1,3 +1,5 @@
+using Kestry.AgeGates;
+
 namespace Kestry.Tests.Parents.AgeGates;
 
 public sealed class RandomAgeGateTapTests
@@ -32,5 +34,29 @@ public sealed class RandomAgeGateTapTests
         fixture.Play.StepFor(1);
         fixture.Perform("right");
         Assert.Equal("Success", fixture.Results[^1]);
+    }
+
+    /// <summary>Simulates children who tap a random shirt again and again, also during the pauses, and always open the gate again.</summary>
+    [Fact]
+    public void Random_taps_need_many_minutes_on_average_to_pass_the_exit_gate()
+    {
+        const int children = 16;
+        double seconds = 0;
+        for (int seed = 0; seed < children; seed++)
+        {
+            using var fixture = new AgeGateFixture();
+            var start = new DateTime(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
+            Clock.CalendarSource = () => start.AddDays(seed).AddSeconds(Clock.UnscaledTime);
+            var random = new Random(seed);
+            while (!fixture.Results.Contains("succeeded"))
+            {
+                if (AgeGateFixture.CurrentViewKey != "AGE_GATE") fixture.OpenGate(AgeGateChallengeType.ExitGate);
+                fixture.Play.Hand.Tap(Play.PointOf(Objects.Find("Shirt" + random.Next(1, 10))!));
+                fixture.Play.StepFor(1, 0.1f);
+                fixture.Settle();
+            }
+            seconds += Clock.UnscaledTime;
+        }
+        Assert.InRange(seconds / children / 60, 8, 20);
     }
 }

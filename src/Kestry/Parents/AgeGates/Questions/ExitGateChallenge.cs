@@ -20,6 +20,7 @@ public class ExitGateChallenge : AgeGateChallenge
 
     /// <summary>Always 2. Setting it has no effect.</summary>
     public override int MaxRetryCount { get => MaxFailures; set { } }
+    public override bool IsGuessable => true;
 
     public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages) : this("ExitGate", ui, configuredImages)
     {
@@ -106,8 +107,13 @@ public class ExitGateChallenge : AgeGateChallenge
     public override bool IsValidResponse(string input)
     {
         if (input != Answer && _ui != null) _ui.DoFailFeedback();
-        foreach (var graphic in _challengeGraphics) graphic.SetAlpha(DimmedAlpha);
+        Dim();
         return input == Answer;
+    }
+
+    public override void Dim()
+    {
+        foreach (var graphic in _challengeGraphics) graphic.SetAlpha(DimmedAlpha);
     }
 }
 

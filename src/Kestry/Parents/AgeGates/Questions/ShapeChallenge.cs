@@ -13,6 +13,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
 
     protected List<KUIButton> ShapeButtons { get; } = [];
     public string Answer { get; private set; } = "";
+    public override bool IsGuessable => true;
 
     /// <summary>Localization key of the question. {0} stands for the answer.</summary>
     protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";

@@ -42,6 +42,14 @@ public sealed class ExitGateTitleText : Component
         Write(_endPart, endPart);
     }
 
+    /// <summary>Replaces the question by a message. The name of the app stays.</summary>
+    public void ShowMessage(string message)
+    {
+        Write(_firstPart, "");
+        Write(_middlePart, "");
+        Write(_endPart, message);
+    }
+
     private static void Write(KUIText? text, string value)
     {
         if (text != null) text.Value = value;

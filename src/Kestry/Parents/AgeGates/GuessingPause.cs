@@ -1,0 +1,25 @@
+namespace Kestry.AgeGates;
+
+/// <summary>
+/// The time until a gate asks the next question, if random taps would soon hit the right answer. It grows with each wrong answer. All gates share it, so it
+/// doesn't end when a gate is closed and opened again.
+/// </summary>
+internal static class GuessingPause
+{
+    // In seconds. The pauses last 1, 5 and 25 seconds, and then two minutes each.
+    private const double Growth = 5, MaxPause = 120;
+    private const double ForgetDelay = 600;                  // wrong answers no longer count if there was none for this long after the last pause
+
+    private static int s_wrongAnswers;
+    private static double s_end;
+
+    static GuessingPause() => Statics.Resetting += static () => (s_wrongAnswers, s_end) = (0, 0);
+
+    public static float SecondsLeft => (float)Math.Max(0, s_end - Clock.UnscaledTime);
+
+    public static void CountAnswer(bool isCorrect)
+    {
+        if (isCorrect || Clock.UnscaledTime > s_end + ForgetDelay) s_wrongAnswers = 0;
+        if (!isCorrect) s_end = Clock.UnscaledTime + Math.Min(MaxPause, Math.Pow(Growth, s_wrongAnswers++));
+    }
+}
