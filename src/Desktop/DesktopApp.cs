@@ -23,6 +23,7 @@ public sealed class DesktopApp
 {
     private const int RepeatWindow = 1000;                  // milliseconds; an exception that repeats sooner is not printed again
 
+    private readonly LogFile logFile = new();
     private readonly Dictionary<string, long> lastExceptionTimes = [];
     private readonly Assembly[] assemblies;
     private readonly string scene;
@@ -39,16 +40,20 @@ public sealed class DesktopApp
         this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
         scene = arguments.FirstOrDefault(static argument => !argument.Contains('=')) ?? "0";
         options = arguments.Where(static argument => argument.Contains('=')).Select(static argument => argument.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
-        Log.Line += WriteToConsole;
+        logFile.Write($"{App.ProductName} {App.Version}, {RuntimeInformation.OSDescription}, started {Clock.UtcNow:u}");
+        Log.Line += WriteLog;
+        AppDomain.CurrentDomain.UnhandledException += (_, error) => logFile.WriteCrash(error.ExceptionObject);
         if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
     }
 
-    private void WriteToConsole(string text, string trace, LogKind kind)
+    private void WriteLog(string text, string trace, LogKind kind)
     {
         if (kind == LogKind.Debug || kind == LogKind.Exception && IsRepeated(trace)) return;
         // The first line of an exception's trace only repeats the message, so it is left out.
         int traceStart = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
-        Console.Error.WriteLine($"{kind}: {text}{(traceStart < 0 ? "" : trace[traceStart..])}");
+        var line = $"{kind}: {text}{(traceStart < 0 ? "" : trace[traceStart..])}";
+        logFile.Write(line);
+        Console.Error.WriteLine(line);
     }
 
     /// <summary>
@@ -75,6 +80,7 @@ public sealed class DesktopApp
         Native.FindInContent();
         using var instance = SingleInstance.Begin(App.UserFolder);
         if (instance is null) return;
+        logFile.Open(App.UserFolder);
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();
@@ -84,11 +90,13 @@ public sealed class DesktopApp
         Scene.LoadAsync(scene);
         using var audioDevice = new AudioDevice();
         using var window = OpenWindow();
+        if (Device.GraphicsCard is { } card) logFile.Write($"{card.Name}, driver {card.Version}");
         types.Wait();
         if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
         if (options.TryGetValue("fetch", out var contentPath)) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
         Play(window, instance);
+        logFile.Write("The program was closed normally");
     }
 
     private Window OpenWindow()
@@ -100,7 +108,7 @@ public sealed class DesktopApp
         }
         catch (NotSupportedException e)
         {
-            Console.Error.WriteLine(e.Message);             // the reason why no window can be opened, for example that there is no display
+            Log.Error(e.Message);                           // the reason why no window can be opened, for example that there is no display
             Environment.Exit(1);
             throw;
         }
@@ -114,6 +122,7 @@ public sealed class DesktopApp
         bool isTerminating = false;
         PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         Window.SessionEnding += App.SaveNow;
+        Window.SessionEnding += () => logFile.Write("The user's session ended");
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();

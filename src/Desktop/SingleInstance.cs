@@ -25,8 +25,7 @@ internal sealed class SingleInstance : IDisposable
         for (double end = Clock.RealTime + Timeout; Clock.RealTime < end; WaitBriefly())
             try
             {
-                if (OperatingSystem.IsWindows()) Directory.CreateDirectory(folder);
-                else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);        // other users of this computer get no access
+                CreateFolder(folder);
                 var lockFile = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
                 Try(() => File.Delete(requestFile));
                 return new(lockFile, requestFile);
@@ -44,6 +43,13 @@ internal sealed class SingleInstance : IDisposable
             }
         Log.Warning($"another instance of the program uses {folder} and does not respond");
         return null;
+    }
+
+    /// <summary>Creates the user's folder if necessary. Other users of this computer get no access to it.</summary>
+    public static void CreateFolder(string folder)
+    {
+        if (OperatingSystem.IsWindows()) Directory.CreateDirectory(folder);
+        else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>

@@ -473,6 +473,7 @@ public sealed class AnotherAppTests : IDisposable
         app.WaitForExit();
         Assert.Equal(0, app.ExitCode);
         Assert.True(File.Exists(Path.Combine(home.Path, "Käthe's Pairs/files/Preferences.json")));
+        Assert.EndsWith("The program was closed normally\n", File.ReadAllText(Path.Combine(home.Path, "Käthe's Pairs/Log.txt")));
         Assert.False(game!.WasLaunchedAgain());
         Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
     }

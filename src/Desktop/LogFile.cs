@@ -1,0 +1,84 @@
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Desktop;
+
+/// <summary>
+/// Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too. User names in paths are removed,
+/// so that parents can send the files to the publisher.
+/// </summary>
+internal sealed class LogFile
+{
+    public const string Name = "Log.txt", PreviousName = "Log-previous.txt";
+
+    /// <summary>In characters. Otherwise, an error that is logged in each frame would fill the disk.</summary>
+    private const int MaxLength = 1_000_000;
+
+    private readonly StringBuilder unwritten = new();
+    private string? path;
+    private int length;
+
+    /// <summary>Matches the user's name in a path. On Windows, the home folder can have another name than the user.</summary>
+    private static Regex UserNames { get; } = FindUserNames();
+
+    /// <summary>
+    /// Begins a new file. Must not be called while another instance of the program uses the same folder. Earlier lines are written to the new file, too.
+    /// </summary>
+    public void Open(string folder)
+    {
+        lock (unwritten)
+        {
+            path = Path.Combine(folder, Name);
+            Try(() => SingleInstance.CreateFolder(folder));
+            Try(() => File.Move(path, Path.Combine(folder, PreviousName), overwrite: true));
+            Flush();
+        }
+    }
+
+    /// <summary>Adds a line. If that fails, for example because the disk is full, the line is written together with the next one.</summary>
+    /// <param name="isCrash">True to write the line even if the log is already too long.</param>
+    public void Write(string line, bool isCrash = false)
+    {
+        lock (unwritten)
+        {
+            if (length > MaxLength && !isCrash) return;
+            line = UserNames.Replace(line, "~");
+            unwritten.Append(line).Append('\n');
+            length += line.Length;
+            Flush();
+        }
+    }
+
+    /// <summary>Writes an exception that ends the program. This may happen before <see cref="Open"/> was called.</summary>
+    public void WriteCrash(object exception)
+    {
+        if (path is null) Open(App.UserFolder);
+        Write($"Unhandled exception: {exception}", isCrash: true);
+    }
+
+    private void Flush()
+    {
+        if (path is not null && Try(() => File.AppendAllText(path, unwritten.ToString()))) unwritten.Clear();
+    }
+
+    /// <summary>Returns false if the file or the disk can't be used.</summary>
+    private static bool Try(Action change)
+    {
+        try
+        {
+            change();
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return false;
+        }
+    }
+
+    private static Regex FindUserNames()
+    {
+        var home = Path.TrimEndingDirectorySeparator(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile));
+        var names = new[] { Environment.UserName, Path.GetFileName(home) }.Where(static name => name.Length > 0).Select(Regex.Escape);
+        return new($@"(?<=[\\/])({string.Join('|', names.DefaultIfEmpty("(?!)"))})(?![\w.-])", RegexOptions.IgnoreCase);
+    }
+}

@@ -1,0 +1,77 @@
+using System.Diagnostics;
+
+namespace Desktop.Tests;
+
+public sealed class LogFileTests : IDisposable
+{
+    private readonly TestContent folder = new();
+
+    public void Dispose() => folder.Dispose();
+
+    private string Read(string name) => File.ReadAllText(Path.Combine(folder.Path, name));
+
+    [Fact]
+    public void Logs_of_the_last_two_starts_are_kept()
+    {
+        foreach (var start in (string[])["first", "second", "third"])
+        {
+            var log = new LogFile();
+            log.Write(start + " early");
+            log.Open(Path.Combine(folder.Path, "new"));         // a crash at the first start may happen before this folder exists
+            log.Write(start + " late");
+        }
+        Assert.Equal(("third early\nthird late\n", "second early\nsecond late\n"), (Read("new/" + LogFile.Name), Read("new/" + LogFile.PreviousName)));
+    }
+
+    [Fact]
+    public void Lines_that_a_full_disk_refuses_are_written_as_soon_as_there_is_space()
+    {
+        var log = new LogFile();
+        log.Open(folder.Path);
+        var file = Path.Combine(folder.Path, LogFile.Name);
+        File.Delete(file);
+        File.CreateSymbolicLink(file, "/dev/full");
+        log.Write("no space");
+        File.Delete(file);
+        log.Write("space");
+        Assert.Equal("no space\nspace\n", Read(LogFile.Name));
+    }
+
+    [Fact]
+    public void Error_in_each_frame_does_not_fill_the_disk_and_a_later_crash_is_still_logged()
+    {
+        var log = new LogFile();
+        log.Open(folder.Path);
+        for (int i = 0; i < 200; i++) log.Write(new('x', 10_000));
+        log.WriteCrash(new InvalidOperationException("the crash"));
+        Assert.InRange(new FileInfo(Path.Combine(folder.Path, LogFile.Name)).Length, 1_000_000, 1_100_000);
+        Assert.EndsWith("the crash\n", Read(LogFile.Name));
+    }
+
+    [Theory]
+    [InlineData("/home/{0}/.local/share cannot be written", "/home/~/.local/share cannot be written")]
+    [InlineData(@"C:\Users\{0}\Trotlings\Playing", @"C:\Users\~\Trotlings\Playing")]
+    [InlineData("/media/{0}", "/media/~")]
+    [InlineData("no path to {0}, /{0}2 and /games/{0}.txt", "no path to {0}, /{0}2 and /games/{0}.txt")]
+    public void User_name_is_removed_from_paths(string line, string expected)
+    {
+        var log = new LogFile();
+        log.Open(folder.Path);
+        log.Write(string.Format(line, Environment.UserName));
+        Assert.Equal(string.Format(expected, Environment.UserName) + "\n", Read(LogFile.Name));
+    }
+
+    /// <summary>An invalid window size is the simplest way to crash a program from outside.</summary>
+    [Fact]
+    public void Crash_is_logged_with_line_numbers_and_without_the_path_of_the_build()
+    {
+        using var app = Process.Start(new ProcessStartInfo("dotnet", [Path.Combine(AppContext.BaseDirectory, "Pairs.dll"), "size=large"])
+        {
+            Environment = { ["XDG_DATA_HOME"] = folder.Path, ["DOTNET_DbgEnableMiniDump"] = "0" }, RedirectStandardError = true
+        })!;
+        app.StandardError.ReadToEnd();
+        app.WaitForExit();
+        var log = Read("Käthe's Pairs/" + LogFile.Name);
+        Assert.Matches(@"^Käthe's Pairs [\d.]+, [^\n]+\n(.+\n)*Unhandled exception: System\.FormatException: [^\n]+\n(.+\n)*.+ in src/Desktop/DesktopApp\.cs:line \d+\n", log);
+    }
+}
