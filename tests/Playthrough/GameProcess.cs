@@ -66,19 +66,29 @@ internal sealed class GameProcess : IDisposable
     /// <param name="options">Additional command line options, such as "servers=yes".</param>
     public GameProcess(string userFolder, params string[] options)
     {
+        RequirePrograms("Xvfb", "xdotool");
         this.userFolder = userFolder;
         // The display server ends when its standard input closes, which also happens if the test is killed. The game ends together with the display server.
-        displayServer = Start("sh", ["-c", "Xvfb \"$@\" & read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
+        // The shell closes its own output, so that reading from it ends if the server can't start.
+        displayServer = Start("sh", ["-c", "Xvfb \"$@\" & exec >&-; read -r end; kill $!; wait", "sh", "-displayfd", "1", "-screen", "0", $"{Width}x{Height}x24", "-fbdir", folder, "-nolisten", "tcp", "-noreset"], null);
         // Replaces the browser of the machine by a script that only prints the address.
         File.WriteAllText(Browser, "#!/bin/sh\necho \"browser: $1\"\n");
         if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(Browser, UnixFileMode.UserRead | UnixFileMode.UserExecute);
-        display = ":" + displayServer.StandardOutput.ReadLine();
+        display = ":" + (displayServer.StandardOutput.ReadLine() ?? throw new InvalidOperationException("Xvfb could not open a virtual display"));
         lock (buildLock)                                      // the first start builds the game; parallel builds would write to the same folder
         {
             StartGame(options);
             if (!isBuilt) Await(() => hasStarted, "The game printed nothing");
             isBuilt = true;
         }
+    }
+
+    private static void RequirePrograms(params ReadOnlySpan<string> names)
+    {
+        var folders = Environment.GetEnvironmentVariable("PATH")!.Split(Path.PathSeparator);
+        foreach (var name in names)
+            if (!folders.Any(folder => File.Exists(Path.Combine(folder, name))))
+                throw new InvalidOperationException($"{name} is not installed. These tests play the game on a virtual display, which only works on Linux. To install what they need on Debian or Ubuntu, run ./test once.");
     }
 
     private string Browser => Path.Combine(folder, "xdg-open");
