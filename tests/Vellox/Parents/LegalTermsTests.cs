@@ -2,6 +2,13 @@ namespace Kestry.Vellox.Tests.Parents;
 
 public sealed class LegalTermsTests
 {
+    [Fact]
+    public void French_help_contains_the_epilepsy_warning_of_the_package()
+    {
+        var help = File.ReadAllText(Path.Combine(Files.Root, "settings/Configs/HelpAndFaq.json"));
+        Assert.All(File.ReadLines(Path.Combine(Files.Root, "../src/Trotlings/Avertissement.txt")), line => Assert.Contains(line, help));
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void New_legal_terms_are_shown_once_before_the_game_starts(bool hasSeenIntro)
     {
