@@ -59,7 +59,7 @@ public sealed class SettingsViewTests : IDisposable
         var localization = CoreServices.Get<ILocalizationService>()!;
         localization.Locale = Locale.Parse("de");
         row.SetActive(true);
-        Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == localization.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+        Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == localization.GetText("HOW_TO_PLAY_MAP_ANSWER", null));
     }
 
     [Fact]

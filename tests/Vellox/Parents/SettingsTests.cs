@@ -31,7 +31,8 @@ public sealed class SettingsTests
             var texts = CoreServices.Get<ILocalizationService>()!;
             var visibleTexts = Objects.FindActive<KUIText>();
             Assert.All(visibleTexts.Where(static text => text.IsLocalized), text => Assert.Equal(texts.GetText(text.LocalizationKey, null), text.Value));
-            foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"]) Assert.Contains(visibleTexts, text => text.Value == texts.GetText(key, null));
+            foreach (var key in (string[])["HOW_TO_PLAY_SAVING_ANSWER", "CREDITS_LIBRARIES"])
+                foreach (var line in texts.GetText(key, null)!.Split('\n')) Assert.Contains(visibleTexts, text => text.Value == line);
         }
         Assert.Equal("Einstellungen", Objects.Find("Title")!.Need<KUIText>().Value);
 
