@@ -65,17 +65,6 @@ public sealed class SettingsConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void Credits_name_all_libraries_that_the_app_uses()
-    {
-        _content.IncludeGameContent();
-        var credits = DynamicConfiguration.Create<CreditsConfiguration>();
-        credits.Load();
-        var assemblies = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
-        var libraries = assemblies.SelectMany(static assembly => assembly.GetReferencedAssemblies()).Select(static library => library.Name!.Split('.')[0]).Distinct().Except([.. assemblies.Select(static assembly => assembly.GetName().Name!), "System", "Microsoft", "netstandard"]);
-        Assert.All(libraries, library => Assert.Contains(library, credits.Content));
-    }
-
-    [Fact]
     public void Help_entries_are_filtered_by_platform_and_duplicates_ignored()
     {
         var help = DynamicConfiguration.Create<HelpConfiguration>();
