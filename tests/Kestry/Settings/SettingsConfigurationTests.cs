@@ -55,13 +55,15 @@ public sealed class SettingsConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void Credits_list_each_group_with_its_entries()
+    public void Credits_show_the_publisher_if_set_and_each_group_with_its_entries()
     {
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.LoadFromJsonString("""{"Credits": [{"Name": "Studio", "Children": [{"Name": "Sewing", "Entries": ["Ada", 5]}]}]}""");
         Assert.Equal("Studio\n\nSewing\nAda\n\n\n", credits.Content);
-        credits.LoadFromJsonString("""{"Credits": "Ada"}""");
+        credits.LoadFromJsonString("""{"Credits": "Ada", "Publisher": ""}""");
         Assert.StartsWith("Studio", credits.Content);
+        credits.LoadFromJsonString("""{"Publisher": "Ada Ltd, 1 Quay Street, Saltmere, ada@maker.example"}""");
+        Assert.StartsWith("Ada Ltd, 1 Quay Street, Saltmere, ada@maker.example\n\nStudio", credits.Content);
     }
 
     [Fact]

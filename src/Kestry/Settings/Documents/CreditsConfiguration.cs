@@ -10,14 +10,16 @@ namespace Kestry.Settings;
 public sealed class CreditsConfiguration : FilterableConfiguration
 {
     private IReadOnlyList<CreditsNode> _nodes = [];
+    private string _publisher = "";
 
     public override string Key => "Credits";
 
+    /// <summary>The name and address of the publisher, if it is set, and then all groups.</summary>
     public string Content
     {
         get
         {
-            var text = new StringBuilder();
+            var text = new StringBuilder(_publisher.Length > 0 ? _publisher + "\n\n" : "");
             Parse(text, _nodes);
             return text.ToString();
         }
@@ -25,6 +27,7 @@ public sealed class CreditsConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
+        _publisher = document.Read("Publisher", _publisher) ?? "";
         if (document.Read<ArrayList>(Key, null) is { } nodes) _nodes = [.. nodes.OfType<Hashtable>().Select(static node => new CreditsNode(node))];
     }
 
