@@ -174,6 +174,39 @@ public sealed class RenderingTests : IDisposable
         AssertNear(Color.Black, PixelAt(200, 0));
     }
 
+    /// <summary>
+    /// The drivers of macOS refuse a framebuffer that draws to a colour buffer without an attachment, or reads from one. Software rendering accepts it, so this
+    /// test checks what macOS would.
+    /// </summary>
+    [Fact]
+    public void Framebuffers_only_use_color_buffers_that_have_an_attachment()
+    {
+        const uint drawBuffer0 = 0x8825, readBuffer = 0x0C02, attachmentType = 0x8CD0, target = 0x8D40, complete = 0x8CD5;
+        Quality.Set(Quality.Find("High"));
+        var (camera, _) = CreateStage();                    // with a shadow map for static objects, another for moving ones, and post-processing
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).IsStatic = true;
+        camera.Object.Add<ReplacingFilter>();
+        var other = CreateUICamera();
+        other.Target = new RenderTexture(320, 180);
+        play.Step(2);
+
+        uint[] framebuffers = [.. Enumerable.Range(1, 999).Select(static name => (uint)name).Where(static name => IsFramebuffer(name) != 0)];
+        Assert.True(framebuffers.Length >= 6, $"only {framebuffers.Length} framebuffers: the scene no longer uses each kind");
+        foreach (uint framebuffer in framebuffers)
+        {
+            BindFramebuffer(target, framebuffer);
+            Assert.Equal(complete, CheckFramebufferStatus(target));
+            foreach (uint use in (uint[])[.. Enumerable.Range((int)drawBuffer0, 8).Select(static buffer => (uint)buffer), readBuffer])
+            {
+                GetInteger(use, out int buffer);
+                if (buffer == 0) continue;
+                GetAttachment(target, (uint)buffer, attachmentType, out int type);
+                Assert.True(type != 0, $"framebuffer {framebuffer} uses colour buffer {buffer - 0x8CE0}, which has no attachment");
+            }
+        }
+        BindFramebuffer(target, 0);
+    }
+
     // ---- Stages ----
 
     private static (Camera Camera, SceneObject Tansy) CreateStage()
@@ -549,4 +582,19 @@ public sealed class RenderingTests : IDisposable
 
     [DllImport("libGL.so.1", EntryPoint = "glIsTexture")]
     private static extern byte IsTexture(uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsFramebuffer")]
+    private static extern byte IsFramebuffer(uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glBindFramebuffer")]
+    private static extern void BindFramebuffer(uint target, uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glCheckFramebufferStatus")]
+    private static extern uint CheckFramebufferStatus(uint target);
+
+    [DllImport("libGL.so.1", EntryPoint = "glGetFramebufferAttachmentParameteriv")]
+    private static extern void GetAttachment(uint target, uint attachment, uint property, out int value);
+
+    [DllImport("libGL.so.1", EntryPoint = "glGetIntegerv")]
+    private static extern void GetInteger(uint property, out int value);
 }

@@ -27,13 +27,13 @@ internal sealed unsafe class GpuTarget : IDisposable
             GpuTexture.Filter(Color, repeats: false, hasMipmaps: false);
         }
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
-        if (!hasColor) Gpu.Use16BitDepth(depth, Width, Height); // only shadow maps have no colours; they cover a depth of 80 m, for which 16 bits are precise to about a millimetre
-        Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         if (!hasColor)
         {
+            Gpu.Use16BitDepth(depth, Width, Height);        // only shadow maps have no colours; they cover a depth of 80 m, for which 16 bits are precise to about a millimetre
             Rlgl.EnableFramebuffer(Id);
             Gpu.DisableColorOutput();
         }
+        Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
         Gpu.ForgetBindings();
         Rlgl.EnableFramebuffer(Id);
