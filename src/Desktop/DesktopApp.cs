@@ -3,6 +3,7 @@ using System.Globalization;
 using System.Reflection;
 using System.Runtime.InteropServices;
 using System.Threading.Tasks;
+using Desktop.Drawing;
 using Kestry;
 using Raylib_cs;
 
@@ -84,6 +85,7 @@ public sealed class DesktopApp
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
         SoundDecoder.Register();
+        Gpu.Refused += EndWithOldDriver;
 
         // Opening the window takes longest, so everything else is prepared in the meantime.
         var types = Task.Run(() => KnownTypes.Add(assemblies));
@@ -112,6 +114,14 @@ public sealed class DesktopApp
             Environment.Exit(1);
             throw;
         }
+    }
+
+    private static void EndWithOldDriver()
+    {
+        Gpu.Refused -= EndWithOldDriver;                    // saving may draw as well, and fail again
+        App.SaveNow();
+        Raylib.SetWindowState(ConfigFlags.HiddenWindow);    // a full-screen window would cover the message
+        StartupError.ShowAndExit(StartupError.OldDriver);
     }
 
     private void Play(Window window, SingleInstance instance)

@@ -20,4 +20,27 @@ public sealed class ProgramTests
         using var process = Process.Start(start)!;
         Assert.Equal("Please unpack the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
+
+    /// <summary>Needs a display, as "./test" provides.</summary>
+    [Theory]
+    [InlineData("out vec4 result; void main() { result = unknown; }", "unknown")]
+    [InlineData("uniform vec4 viewProjection; out vec4 result; void main() { result = viewProjection; }", "viewProjection")]   // compiles, but the vertex shader has a matrix of this name
+    public void Program_whose_shader_the_driver_refuses_reports_an_old_driver_and_exits(string shader, string driverMessage)
+    {
+        var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
+        using var folder = new TestContent();
+        folder.Write("broken/Shaders/flat.fs", shader);
+        var configuration = Path.Combine(folder.Path, "runtimeconfig.json");
+        File.WriteAllText(configuration, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\": \"", $"\"SharedFolders\": \"{folder.Path}/broken:"));
+        var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", configuration, program + ".dll", "player=" + Path.Combine(folder.Path, "player")]) { RedirectStandardError = true };
+        start.Environment.Remove("PATH");                   // otherwise a message box would open, and wait for a click
+        start.Environment["LC_ALL"] = "en_US.UTF-8";
+        using var process = Process.Start(start)!;
+        if (!process.WaitForExit(TimeSpan.FromSeconds(60))) process.Kill();
+        var output = process.StandardError.ReadToEnd();
+        process.WaitForExit();
+        Assert.Contains("The graphics driver of this computer is too old for Käthe's Pairs.", output);
+        Assert.Matches($"Warning: SHADER: .*{driverMessage}", output);
+        Assert.Equal(1, process.ExitCode);
+    }
 }

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Threading.Tasks;
 using Raylib_cs;
@@ -33,6 +34,11 @@ internal static unsafe partial class Gpu
     private static bool hasLoaded = true;
     private static Task codeRelease = Task.CompletedTask;
 
+    /// <summary>
+    /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again in each frame, and the window would freeze.
+    /// </summary>
+    public static event Action? Refused;
+
     /// <summary>Counts the windows that were opened. GPU resources of earlier windows no longer exist.</summary>
     public static int Window { get; private set; }
 
@@ -45,9 +51,23 @@ internal static unsafe partial class Gpu
     public static void BeginWindow()
     {
         Window++;
+        Raylib.SetTraceLogCallback(&OnLibraryWarning);
         Device.GraphicsCard = Describe();
         nextCheck = nextCodeRelease = 0;
         released.Clear();
+    }
+
+    /// <summary>The library's warnings contain the messages of the driver, such as the errors in a shader.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void OnLibraryWarning(int level, sbyte* text, sbyte* values) => Log.Warning(Logging.GetLogMessage((nint)text, (nint)values));
+
+    /// <summary>Logs what the driver has refused, raises <see cref="Refused"/>, and returns the exception to throw if the app still continues.</summary>
+    public static NotSupportedException Refuse(string resource)
+    {
+        var message = $"The graphics driver refuses {resource}";
+        Log.Warning($"{message}: {Device.GraphicsCard}");
+        Guard.Raise(Refused);
+        return new(message);
     }
 
     /// <summary>

@@ -35,7 +35,7 @@ internal sealed unsafe class GpuProgram : IDisposable
         fixed (byte* vertex = Source(vertexFile, ".vs", header))
         fixed (byte* fragment = Source(fragmentFile, ".fs", header))
             Id = Rlgl.LoadShaderCode((sbyte*)vertex, (sbyte*)fragment);
-        if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw new InvalidDataException($"the shader \"{fragmentFile}\" ({string.Join(", ", defines)}) does not compile");
+        if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw Gpu.Refuse($"the shader \"{fragmentFile}\" ({string.Join(", ", defines)})");
         this.shader = shader;
         properties = new Property[shader?.Properties.Length ?? 0];
         Use();

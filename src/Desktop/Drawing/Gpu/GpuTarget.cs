@@ -34,7 +34,7 @@ internal sealed unsafe class GpuTarget : IDisposable
             Gpu.DisableColorOutput();
         }
         Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
-        if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
+        if (!Rlgl.FramebufferComplete(Id)) throw Gpu.Refuse($"a framebuffer of {Width} x {Height} pixels{(hasColor ? "" : " without colours")}");
         Gpu.ForgetBindings();
         Rlgl.EnableFramebuffer(Id);
         Clear(Engine.Color.Clear);
