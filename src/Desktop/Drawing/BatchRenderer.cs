@@ -33,13 +33,13 @@ internal sealed class BatchRenderer
     public BatchRenderer() => singleInstance.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
     // Each program is compiled when it is first needed, so that the first frame appears sooner.
-    private GpuProgram Depth => field ??= new("toy", "depth", ["DEPTH"]);
-    private GpuProgram CutoutDepth => field ??= new("toy", "depth", ["DEPTH", "OPEN"]);
-    private GpuProgram SkinnedDepth => field ??= new("toy", "depth", ["DEPTH", "SKINNED"]);
-    private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "LAMPS"], Shader.Toy);
-    private GpuProgram TexturedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED", "LAMPS"], Shader.Toy);
-    private GpuProgram SharpProgram => field ??= new("post", "post", []);
-    private GpuProgram BlurredProgram => field ??= new("post", "post", ["SOFT"]);
+    private GpuProgram Depth => field ??= new(ProgramSource.Depth);
+    private GpuProgram CutoutDepth => field ??= new(ProgramSource.CutoutDepth);
+    private GpuProgram SkinnedDepth => field ??= new(ProgramSource.SkinnedDepth);
+    private GpuProgram Wool => field ??= new(ProgramSource.Wool, Shader.Toy);
+    private GpuProgram TexturedWool => field ??= new(ProgramSource.TexturedWool, Shader.Toy);
+    private GpuProgram SharpProgram => field ??= new(ProgramSource.Sharp);
+    private GpuProgram BlurredProgram => field ??= new(ProgramSource.Blurred);
 
     private Texture? Grain
     {

@@ -6,10 +6,22 @@ namespace Desktop.Drawing;
 /// </summary>
 internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
+/// <summary>Everything that decides which shader program draws an object.</summary>
+/// <param name="IsTextured">Whether the material needs more than the vertex colours. Like the next two, only for <see cref="Shader.Toy"/>.</param>
+/// <param name="HasLamps">Whether there are lights near the camera.</param>
+/// <param name="IsCutAway">Whether the object has a hole or fades, because it hides the camera's target.</param>
+/// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>
+internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsCutAway = false, string Keywords = "")
+{
+    public bool IsToy => UsesToy(Shader, Shape);
+
+    public static bool UsesToy(Shader shader, Shape shape) => shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
+}
+
 /// <summary>The compiled shaders for materials. Each is compiled when it is first needed.</summary>
 internal sealed class ShaderPrograms
 {
-    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, bool IsCutAway, string Keywords), GpuProgram> programs = [];
+    private readonly Dictionary<ShaderVariant, GpuProgram> programs = [];
 
     /// <summary>Whether there are lights near the current camera.</summary>
     public bool HasLamps { get; set; }
@@ -29,24 +41,27 @@ internal sealed class ShaderPrograms
 
     public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isCutAway = false)
     {
-        var shader = material.Shader;
-        bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
-        bool isTextured = isToy && IsTextured(material, block);
-        var key = (shader, shape, isTextured, isToy && HasLamps, isCutAway &= isToy, material.Keywords);
-        if (programs.TryGetValue(key, out var existing)) return existing;
+        bool isToy = ShaderVariant.UsesToy(material.Shader, shape);
+        var variant = new ShaderVariant(material.Shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isCutAway, material.Keywords);
+        return programs.TryGetValue(variant, out var existing) ? existing : programs[variant] = new(SourceOf(variant, ShadingQuality), variant.Shader);
+    }
+
+    public static ProgramSource SourceOf(in ShaderVariant variant, ShadingQuality quality)
+    {
+        var (shader, shape, isTextured, hasLamps, isCutAway, keywords) = variant;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isTextured) defines.Add("PAINTED");
-        if (ShadingQuality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
-        if (ShadingQuality == ShadingQuality.Low) defines.Add("PLAIN");
+        if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
+        if (quality == ShadingQuality.Low) defines.Add("PLAIN");
         // Lighting per vertex is faster, but has two flaws. It looks coarse on characters, which are seen up close. And a lamp near the middle of a large
         // triangle has no effect, because all three vertices are too far away. Low quality accepts both flaws, medium quality only the second one.
-        if (isToy && !isTextured && (ShadingQuality == ShadingQuality.Low || ShadingQuality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
-        if (isToy && HasLamps) defines.Add("LAMPS");
+        if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
+        if (hasLamps) defines.Add("LAMPS");
         if (isCutAway) defines.Add("OPEN");
-        defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
-        var file = isToy ? "toy" : "flat";
-        return programs[key] = new GpuProgram(file, file, [.. defines], shader);
+        defines.AddRange(keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
+        var file = variant.IsToy ? "toy" : "flat";
+        return new(file, file, [.. defines]);
     }
 
     /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>

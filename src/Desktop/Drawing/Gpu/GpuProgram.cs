@@ -29,13 +29,12 @@ internal sealed unsafe class GpuProgram : IDisposable
     public (Rig? Rig, int Frame) Pose { get; set; }
 
     /// <param name="shader">Defines the properties that <see cref="ApplyMaterial"/> sends to the GPU. Null if the program doesn't need any.</param>
-    public GpuProgram(string vertexFile, string fragmentFile, string[] defines, Shader? shader = null)
+    public GpuProgram(ProgramSource source, Shader? shader = null)
     {
-        var header = "#version 330\n" + string.Concat(defines.Select(define => $"#define {define}\n"));
-        fixed (byte* vertex = Source(vertexFile, ".vs", header))
-        fixed (byte* fragment = Source(fragmentFile, ".fs", header))
+        fixed (byte* vertex = Encoding.UTF8.GetBytes(source.Vertex + "\0"))
+        fixed (byte* fragment = Encoding.UTF8.GetBytes(source.Fragment + "\0"))
             Id = Rlgl.LoadShaderCode((sbyte*)vertex, (sbyte*)fragment);
-        if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw Gpu.Refuse($"the shader \"{fragmentFile}\" ({string.Join(", ", defines)})");
+        if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw Gpu.Refuse($"the shader {source}");
         this.shader = shader;
         properties = new Property[shader?.Properties.Length ?? 0];
         Use();
@@ -111,13 +110,5 @@ internal sealed unsafe class GpuProgram : IDisposable
     {
         if (location < 0) return;
         fixed (Vector4* first = values) Rlgl.SetUniform(location, first, (int)ShaderUniformDataType.Vec4, values.Length);
-    }
-
-    private static byte[] Source(string name, string kind, string header)
-    {
-        var files = Files.At("Shaders/" + name);
-        var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
-        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that the vertex shader and the fragment shader share
-        return Encoding.UTF8.GetBytes(header + common + file.ReadText() + "\0");
     }
 }

@@ -1,0 +1,23 @@
+namespace Desktop.Drawing;
+
+/// <summary>The files of a shader program, and the #defines that enable its features.</summary>
+internal sealed record ProgramSource(string VertexFile, string FragmentFile, params string[] Defines)
+{
+    // The programs that are not for a material.
+    public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), CutoutDepth = new("toy", "depth", "DEPTH", "OPEN"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
+    public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS"), TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS");
+    public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
+
+    public string Vertex => Read(VertexFile, ".vs");
+    public string Fragment => Read(FragmentFile, ".fs");
+
+    private string Read(string name, string kind)
+    {
+        var files = Files.At("Shaders/" + name);
+        var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
+        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that the vertex shader and the fragment shader share
+        return "#version 330\n" + string.Concat(Defines.Select(static define => $"#define {define}\n")) + common + file.ReadText();
+    }
+
+    public override string ToString() => $"\"{FragmentFile}\" ({string.Join(", ", Defines)})";
+}
