@@ -32,14 +32,13 @@ internal sealed class BatchRenderer
 
     public BatchRenderer() => singleInstance.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
-    // Each program is compiled when it is first needed, so that the first frame appears sooner.
-    private GpuProgram Depth => field ??= new(ProgramSource.Depth);
-    private GpuProgram CutoutDepth => field ??= new(ProgramSource.CutoutDepth);
-    private GpuProgram SkinnedDepth => field ??= new(ProgramSource.SkinnedDepth);
-    private GpuProgram Wool => field ??= new(ProgramSource.Wool, Shader.Toy);
-    private GpuProgram TexturedWool => field ??= new(ProgramSource.TexturedWool, Shader.Toy);
-    private GpuProgram SharpProgram => field ??= new(ProgramSource.Sharp);
-    private GpuProgram BlurredProgram => field ??= new(ProgramSource.Blurred);
+    private GpuProgram Depth => Programs.Of(ProgramSource.Depth);
+    private GpuProgram CutoutDepth => Programs.Of(ProgramSource.CutoutDepth);
+    private GpuProgram SkinnedDepth => Programs.Of(ProgramSource.SkinnedDepth);
+    private GpuProgram Wool => Programs.Of(ProgramSource.Wool);
+    private GpuProgram TexturedWool => Programs.Of(ProgramSource.TexturedWool);
+    private GpuProgram SharpProgram => Programs.Of(ProgramSource.Sharp);
+    private GpuProgram BlurredProgram => Programs.Of(ProgramSource.Blurred);
 
     private Texture? Grain
     {
@@ -58,6 +57,16 @@ internal sealed class BatchRenderer
     {
         Draws = Triangles = 0;
         blendState = default;
+    }
+
+    /// <summary>Compiles one of the shader programs that a stage may need at this quality. Returns false if all of them are ready.</summary>
+    public bool CompileNext(in QualityLevel quality)
+    {
+        (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
+        return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.CutoutDepth)
+            || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred))
+            || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
+            || Programs.CompileNext();
     }
 
     public void Draw(VisibleSet view, in DrawSettings settings)

@@ -257,6 +257,12 @@ internal sealed unsafe class ScreenPainter : Painter
 
     // ---- Drawing outside the regular order of a frame ----
 
+    public override bool PrepareNext()
+    {
+        bool isCompiled = false;
+        return Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this) && isCompiled;     // a stage without one of its shaders still has to load
+    }
+
     public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)
     {
         if (positions.Count == 0) return;

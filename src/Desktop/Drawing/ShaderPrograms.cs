@@ -18,15 +18,25 @@ internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool I
     public static bool UsesToy(Shader shader, Shape shape) => shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
 }
 
-/// <summary>The compiled shaders for materials. Each is compiled when it is first needed.</summary>
+/// <summary>The compiled shaders. Each is compiled when it is first needed, or while a stage is loading.</summary>
 internal sealed class ShaderPrograms
 {
+    /// <summary>
+    /// What almost every stage needs sooner or later. Objects count as textured while they are highlighted, and are cut away when they hide the player character.
+    /// </summary>
+    private static readonly ShaderVariant[] stageVariants =
+    [
+        new(Shader.Flat, Shape.Solid), new(Shader.Flat, Shape.Billboard), new(Shader.Toy, Shape.Skin), new(Shader.Toy, Shape.Skin, IsTextured: true),
+        new(Shader.Toy, Shape.Solid), new(Shader.Toy, Shape.Solid, IsCutAway: true), new(Shader.Toy, Shape.Solid, IsTextured: true), new(Shader.Toy, Shape.Solid, IsTextured: true, IsCutAway: true)
+    ];
+
     private readonly Dictionary<ShaderVariant, GpuProgram> programs = [];
+    private readonly Dictionary<ProgramSource, GpuProgram> fixedPrograms = new(ReferenceEqualityComparer.Instance);
 
     /// <summary>Whether there are lights near the current camera.</summary>
     public bool HasLamps { get; set; }
 
-    /// <summary>Changing this recompiles all shaders.</summary>
+    /// <summary>Changing this recompiles the shaders for materials.</summary>
     public ShadingQuality ShadingQuality
     {
         get;
@@ -39,12 +49,39 @@ internal sealed class ShaderPrograms
         }
     }
 
+    /// <summary>Returns a program that is not for a material.</summary>
+    public GpuProgram Of(ProgramSource source) => fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
+
+    /// <summary>Returns false if the program was already compiled.</summary>
+    public bool Compile(ProgramSource source)
+    {
+        if (fixedPrograms.ContainsKey(source)) return false;
+        Of(source);
+        return true;
+    }
+
+    /// <summary>Compiles one of the programs that materials in a stage may need. Returns false if all of them are ready.</summary>
+    public bool CompileNext()
+    {
+        foreach (var candidate in stageVariants)
+        {
+            var variant = candidate with { HasLamps = candidate.IsToy && HasLamps };
+            if (programs.ContainsKey(variant)) continue;
+            Of(variant);
+            return true;
+        }
+        return false;
+    }
+
     public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isCutAway = false)
     {
         bool isToy = ShaderVariant.UsesToy(material.Shader, shape);
-        var variant = new ShaderVariant(material.Shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isCutAway, material.Keywords);
-        return programs.TryGetValue(variant, out var existing) ? existing : programs[variant] = new(SourceOf(variant, ShadingQuality), variant.Shader);
+        // Some shaders differ only in their name.
+        var shader = material.Shader == Shader.Text || material.Shader == Shader.Particle ? Shader.Flat : material.Shader;
+        return Of(new ShaderVariant(shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isCutAway, material.Keywords));
     }
+
+    private GpuProgram Of(in ShaderVariant variant) => programs.TryGetValue(variant, out var existing) ? existing : programs[variant] = new(SourceOf(variant, ShadingQuality));
 
     public static ProgramSource SourceOf(in ShaderVariant variant, ShadingQuality quality)
     {
@@ -61,7 +98,7 @@ internal sealed class ShaderPrograms
         if (isCutAway) defines.Add("OPEN");
         defines.AddRange(keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         var file = variant.IsToy ? "toy" : "flat";
-        return new(file, file, [.. defines]);
+        return new(file, file, [.. defines]) { Shader = shader };
     }
 
     /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>

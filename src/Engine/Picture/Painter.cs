@@ -10,6 +10,12 @@ public class Painter
 
     public static Painter Current { get; set; } = new();
 
+    /// <summary>
+    /// Prepares the next thing that drawing a stage may need, such as a shader. This takes up to a tenth of a second, and would otherwise interrupt the game when
+    /// the thing is first drawn. So call it once per frame behind a loading screen, until it returns false because everything is ready.
+    /// </summary>
+    public virtual bool PrepareNext() => false;
+
     /// <summary>Renders a camera to its target, even if the camera is disabled.</summary>
     public virtual void Render(Camera camera) { }
 

@@ -235,6 +235,28 @@ public sealed class RenderingTests : IDisposable
         Assert.True(pixel.R > pixel.B + 0.2f, $"expected a honey-coloured coat, got {pixel} in front of {background}");
     }
 
+    [Theory, InlineData("Low", false), InlineData("Medium", true), InlineData("High", false), InlineData("High", true)]
+    public void Prepared_stage_is_drawn_without_compiling_shaders(string level, bool hasLamp)
+    {
+        Quality.Set(Quality.Find(level));
+        if (hasLamp) Objects.New("Lamp").Add<Light>();
+        while (Painter.Current.PrepareNext()) { }
+        int programs = CountPrograms();
+        var (camera, tansy) = CreateStage();
+        Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).IsStatic = true;
+        Objects.New("Sparkles").Add<ParticleSystem>();
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        play.StepFor(1);
+        foreach (var renderer in Objects.FindActive<MeshRenderer>()) renderer.Material!.Set("_WhiteRatio", 0.5f);    // as when an object is highlighted
+        play.Step();
+        Assert.Equal(programs, CountPrograms());
+
+        static int CountPrograms() => Enumerable.Range(1, 999).Count(static name => IsProgram((uint)name) != 0);
+    }
+
     [Theory, InlineData("Low"), InlineData("High")]
     public void Target_kept_in_sight_is_visible_through_an_object_in_front_of_it(string level)
     {
@@ -582,6 +604,9 @@ public sealed class RenderingTests : IDisposable
 
     [DllImport("libGL.so.1", EntryPoint = "glIsTexture")]
     private static extern byte IsTexture(uint name);
+
+    [DllImport("libGL.so.1", EntryPoint = "glIsProgram")]
+    private static extern byte IsProgram(uint name);
 
     [DllImport("libGL.so.1", EntryPoint = "glIsFramebuffer")]
     private static extern byte IsFramebuffer(uint name);

@@ -28,6 +28,26 @@ public class StageTests
         bay.Play.StepUntil(() => bay.IsShown("Lighthouse") && !bay.Proxy("Bench").IsLoaded, seconds: 1);
     }
 
+    private sealed class SlowPainter : Painter
+    {
+        public int Remaining = 20;
+        public override bool PrepareNext() => Remaining > 0 && Remaining-- > 0;
+    }
+
+    [Fact]
+    public void Stage_prepares_one_shader_per_frame_before_it_counts_as_loaded()
+    {
+        using var bay = new StageFixture();
+        var painter = new SlowPainter();
+        Painter.Current = painter;
+        bay.Open();
+        bay.Play.Step(10);
+        Assert.InRange(painter.Remaining, 9, 12);
+        Assert.False(bay.Stage.IsLoaded);
+        bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 1);
+        Assert.Equal(0, painter.Remaining);
+    }
+
     [Fact]
     public void Moved_object_keeps_its_position_after_a_restart()
     {

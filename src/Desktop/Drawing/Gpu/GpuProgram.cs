@@ -28,14 +28,13 @@ internal sealed unsafe class GpuProgram : IDisposable
     /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }
 
-    /// <param name="shader">Defines the properties that <see cref="ApplyMaterial"/> sends to the GPU. Null if the program doesn't need any.</param>
-    public GpuProgram(ProgramSource source, Shader? shader = null)
+    public GpuProgram(ProgramSource source)
     {
         fixed (byte* vertex = Encoding.UTF8.GetBytes(source.Vertex + "\0"))
         fixed (byte* fragment = Encoding.UTF8.GetBytes(source.Fragment + "\0"))
             Id = Rlgl.LoadShaderCode((sbyte*)vertex, (sbyte*)fragment);
         if (Id == 0 || Id == Rlgl.GetShaderIdDefault()) throw Gpu.Refuse($"the shader {source}");
-        this.shader = shader;
+        shader = source.Shader;
         properties = new Property[shader?.Properties.Length ?? 0];
         Use();
         int slot = MainSlot;

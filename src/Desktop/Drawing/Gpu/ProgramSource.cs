@@ -5,8 +5,11 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
 {
     // The programs that are not for a material.
     public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), CutoutDepth = new("toy", "depth", "DEPTH", "OPEN"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
-    public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS"), TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS");
+    public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
+
+    /// <summary>Defines the properties of the materials that are drawn with the program. Null if the program doesn't need any.</summary>
+    public Shader? Shader { get; init; }
 
     public string Vertex => Read(VertexFile, ".vs");
     public string Fragment => Read(FragmentFile, ".fs");

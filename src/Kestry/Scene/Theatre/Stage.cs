@@ -136,7 +136,8 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     private void UpdateLoading()
     {
-        if (IsSomethingLoading())
+        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, because most of them only wait for files
+        if (IsSomethingLoading() || isPreparing)
         {
             if (Clock.UnscaledTime < _loadingEnd) return;
             Log.Error($"{Name}: not everything was loaded within {LoadingTimeout} s, but the game starts anyway");
