@@ -15,12 +15,14 @@ internal sealed class Window : IDisposable
     private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
-    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, every second frame is skipped to stay below 80, which halves the work
+    private const int UsualFrameRate = 60;
+    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, for example, only every second frame is drawn, which halves the work
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-    private double nextDraw;
+    private double nextDraw, lastDraw;
+    private bool wasFocused;
 
     public ScreenPainter Painter { get; }
 
@@ -88,10 +90,13 @@ internal sealed class Window : IDisposable
         return Math.Min(seconds, MaxFrameTime);
     }
 
+    /// <summary>Refresh rate of the monitor that shows the window, in Hz.</summary>
+    private static int RefreshRate => Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? rate : UsualFrameRate;       // virtual displays report 0
+
     private void LimitFrameRate()
     {
         // By default, the limit is a little above the monitor's refresh rate, so that it has no effect if vertical synchronisation works.
-        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
+        float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(UsualFrameRate, RefreshRate) * 1.1f;
         double remaining = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         if (remaining > 0) Raylib.WaitTime(remaining);
     }
@@ -102,8 +107,13 @@ internal sealed class Window : IDisposable
 
     private void Draw()
     {
-        if (Clock.RealTime < nextDraw) return;
-        nextDraw = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, Raylib.IsWindowFocused() ? MaxForegroundRate : MaxBackgroundRate));
+        double now = Clock.RealTime;
+        if (now < nextDraw) return;
+        bool isFocused = Raylib.IsWindowFocused();
+        nextDraw = now + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, isFocused ? MaxForegroundRate : MaxBackgroundRate));
+        // In the background, frames are slow on purpose. A hidden window is used to create images, which must not depend on the speed of the machine.
+        if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), 1 / Math.Min(MaxFrameRate, Math.Min(RefreshRate, UsualFrameRate)));
+        (lastDraw, wasFocused) = (now, isFocused);
         Painter.Draw();
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();

@@ -1,22 +1,74 @@
 namespace Desktop.Drawing;
 
-/// <summary>Reduces the resolution of stages if frames take too long, as with a large screen and a weak GPU.</summary>
+/// <summary>
+/// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it again when frames are on time.
+/// </summary>
+/// <remarks>
+/// With vertical synchronisation, frames that are on time don't tell how much time is left. So the next resolution has to be tried. After a failed attempt, the
+/// next one has to wait four times as long, so that the image doesn't keep changing between two resolutions.
+/// </remarks>
 internal sealed class DynamicResolution
 {
-    private const int CheckInterval = 60;                   // frames
-    private const float SlowFrameTime = 1 / 45f, Factor = 0.85f, MinPart = 0.55f;
+    private const float CheckInterval = 2;                  // seconds between two checks
+    private const float SettlingTime = 3;                   // seconds in which a new stage may be late, because textures and shaders are still being loaded
+    private const float MaxFrameTime = 0.1f;                // seconds; a single interruption counts no more than this
+    private const float Tolerance = 4 / 3f;                 // a frame is late if it takes this many times as long as planned
+    private const float ManyLate = 0.6f, FewLate = 0.05f;   // parts of all frames; the resolution only changes if more than the first or fewer than the second are late
+    private const float MinDelay = 10, DelayFactor = 4;     // seconds without late frames before a higher resolution is tried, and the factor after each failed attempt
+    private const float TrialTime = 300;                    // seconds; if frames are late again within this time, the attempt has failed
 
-    private int frames, slowFrames;
+    private static readonly float[] scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];
+
+    private int step, frames, lateFrames;
+    private float checkedTime, settlingTime = SettlingTime, timeOnSchedule, raiseDelay = MinDelay;
+    private float trialTime;                                // remaining seconds of the last attempt; 0 if it has succeeded or failed
 
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
-    public float Scale { get; private set; } = 1;
+    public float Scale => scales[step];
 
-    /// <param name="seconds">Duration of the last frame.</param>
-    public void AddFrame(float seconds)
+    /// <summary>Call this when another stage appears. Its first frames are ignored.</summary>
+    public void BeginStage()
     {
-        if (seconds > SlowFrameTime) slowFrames++;
-        if (++frames < CheckInterval) return;
-        if (slowFrames > CheckInterval / 2) Scale = Math.Max(MinPart, Scale * Factor);
-        frames = slowFrames = 0;
+        settlingTime = SettlingTime;
+        BeginCheck();
     }
+
+    /// <param name="seconds">Time between the last two drawn frames.</param>
+    /// <param name="planned">The same time if no frame is late.</param>
+    public void AddFrame(float seconds, float planned)
+    {
+        float counted = Math.Min(seconds, MaxFrameTime);
+        if (trialTime > 0 && (trialTime -= counted) <= 0) raiseDelay = MinDelay;
+        if (settlingTime > 0)
+        {
+            settlingTime -= counted;
+            return;
+        }
+        frames++;
+        if (seconds > planned * Tolerance) lateFrames++;
+        if ((checkedTime += counted) < CheckInterval) return;
+        float latePart = (float)lateFrames / frames;
+        timeOnSchedule = latePart < FewLate ? timeOnSchedule + checkedTime : 0;
+        if (latePart > ManyLate) Lower();
+        else if (timeOnSchedule >= raiseDelay) Raise();
+        BeginCheck();
+    }
+
+    private void Lower()
+    {
+        if (step == scales.Length - 1) return;
+        step++;
+        if (trialTime > 0) raiseDelay *= DelayFactor;
+        trialTime = 0;
+    }
+
+    private void Raise()
+    {
+        timeOnSchedule = 0;
+        if (step == 0) return;
+        step--;
+        trialTime = TrialTime;
+    }
+
+    private void BeginCheck() => (frames, lateFrames, checkedTime) = (0, 0, 0);
 }

@@ -19,7 +19,8 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
     private readonly FeltBorder border = new();
-    private readonly DynamicResolution sharpness = new();
+    private DynamicResolution dynamicResolution = new();
+    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage in the last image, and in the image before
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet;
@@ -54,6 +55,7 @@ internal sealed unsafe class ScreenPainter : Painter
         batchRenderer.BeginFrame();
         batchRenderer.ShadingQuality = QualityLevel.Of(Quality.Level).Shading;
         DiscardOldCopies();
+        drawnStage = null;
         if (Camera.All.Count > 0)                           // without a camera, the last image stays
         {
             Screen.Begin();
@@ -65,6 +67,16 @@ internal sealed unsafe class ScreenPainter : Painter
         DrawOverlays();
         foreach (var file in captures) Save(file);
         captures.Clear();
+    }
+
+    /// <summary>Adapts the resolution of stages to the speed of the machine. Call this before each image, unless frames are late for another reason.</summary>
+    /// <param name="seconds">Time since the last image.</param>
+    /// <param name="planned">The same time if no frame is late.</param>
+    public void AddFrameTime(float seconds, float planned)
+    {
+        if (drawnStage != measuredStage) dynamicResolution.BeginStage();
+        measuredStage = drawnStage;
+        if (drawnStage is not null) dynamicResolution.AddFrame(seconds, planned);
     }
 
     /// <summary>Whether the first camera clears the whole screen itself.</summary>
@@ -98,6 +110,7 @@ internal sealed unsafe class ScreenPainter : Painter
             var (width, height) = ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
             if (screen?.Width == width && screen.Height == height) return screen;
             screen?.Dispose();
+            dynamicResolution = new();                      // another number of pixels takes another time
             return screen = new GpuTarget(width, height);
         }
     }
@@ -129,8 +142,8 @@ internal sealed unsafe class ScreenPainter : Painter
         }
         visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, cutout: cutout);
 
-        if (lighting is not null) sharpness.AddFrame(Clock.UnscaledDelta);
-        float resolution = quality.Resolution * sharpness.Scale;
+        drawnStage = lighting ?? drawnStage;
+        float resolution = quality.Resolution * dynamicResolution.Scale;
         // A stage with post-processing or a lower resolution is first drawn to a target of its own. Copying the result to the screen replaces everything that
         // earlier cameras have drawn in the area, so this is only possible if the camera clears the area anyway.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);

@@ -1,0 +1,70 @@
+using Desktop.Drawing;
+
+namespace Desktop.Tests;
+
+public sealed class DynamicResolutionTests
+{
+    private const float OnTime = 1 / 60f, Late = 1 / 30f;
+
+    private readonly DynamicResolution resolution = new();
+    private int changes;
+
+    /// <summary>Adds frames of which a part is late, evenly distributed.</summary>
+    private void Run(float seconds, float latePart, float late = Late, float planned = OnTime) => Run(seconds, frame => (int)((frame + 1) * latePart) > (int)(frame * latePart) ? late : planned, planned);
+
+    private void Run(float seconds, Func<int, float> getFrameTime, float planned = OnTime)
+    {
+        float time = 0;
+        for (int frame = 0; time < seconds; frame++)
+        {
+            float scale = resolution.Scale, frameTime = getFrameTime(frame);
+            resolution.AddFrame(frameTime, planned);
+            time += frameTime;
+            if (resolution.Scale != scale) changes++;
+        }
+    }
+
+    [Theory]
+    [InlineData(OnTime, OnTime, 0, 1)]
+    [InlineData(OnTime, Late, 0.4f, 1)]                     // only sometimes late
+    [InlineData(OnTime, Late, 1, 0.55f)]
+    [InlineData(OnTime, 0.5f, 1, 0.55f)]
+    [InlineData(OnTime, 0.02f, 1, 1)]                       // 50 frames per second are enough
+    [InlineData(Late, Late, 1, 1)]                          // a display with 30 Hz
+    public void Resolution_is_reduced_only_while_most_frames_are_late(float planned, float frameTime, float latePart, float scale)
+    {
+        Run(60, latePart, frameTime, planned);
+        Assert.Equal(scale, resolution.Scale);
+    }
+
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(0.2f, 0.55f)]                               // a higher resolution would make more frames late
+    public void Resolution_recovers_when_frames_are_on_time(float latePart, float scale)
+    {
+        Run(30, latePart: 1);
+        Run(600, latePart);
+        Assert.Equal(scale, resolution.Scale);
+    }
+
+    [Theory]
+    [InlineData(0.9f), InlineData(0.8f), InlineData(0.58f)]
+    public void Resolution_hardly_changes_if_the_next_one_is_too_slow(float maxScale)
+    {
+        Run(3600, _ => resolution.Scale > maxScale ? Late : OnTime);
+        Assert.InRange(changes, 1, 14);                      // up to four reductions, and five attempts
+        Assert.InRange(resolution.Scale, 0.55f, maxScale);
+    }
+
+    [Fact]
+    public void First_seconds_of_a_stage_are_ignored()
+    {
+        for (int stage = 0; stage < 10; stage++)
+        {
+            resolution.BeginStage();
+            Run(3, latePart: 1, late: 0.09f);
+            Run(10, latePart: 0);
+        }
+        Assert.Equal((1, 0), (resolution.Scale, changes));
+    }
+}
