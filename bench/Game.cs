@@ -16,7 +16,9 @@ internal static class Game
         Kestry.Vellox.Features.Register();
         StartHooks.Add();
         foreach (var key in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(key, 1);
-        Preferences.Set(BenchmarkResultKey, "20000000");        // skips the benchmark that rates the machine
+        // Skips the benchmark that rates the machine. It would run if there were no result, or if the result belonged to another graphics card.
+        Preferences.Set(BenchmarkResultKey, "20000000");
+        Preferences.Set("Benchmark graphics card", $"{Device.GraphicsCard}");
         Scene.LoadAsync("0");
         AwaitView("LandingPage");
     }

@@ -15,8 +15,8 @@ public static class Device
     public static string Kind => "Handheld";
     public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
     public static bool HasAudio => true;
-    /// <summary>Null without a window.</summary>
-    public static GraphicsCard? GraphicsCard { get; internal set; }
+    /// <summary>Null without a window. The window sets it; tests can replace it.</summary>
+    public static GraphicsCard? GraphicsCard { get; set; }
     /// <summary>Degrees from north. Always 0, since a desktop computer does not turn.</summary>
     public static float CompassHeading => 0;
 

@@ -166,6 +166,38 @@ public sealed class BenchmarkTests : IDisposable
         Assert.True(Resources.Load<BenchmarkAsset>("Own")!.Score > 0);
     }
 
+    [Theory]
+    [InlineData("4.6 driver 1", "4.6 driver 1", false)]
+    [InlineData("4.6 driver 1", "4.6 driver 2", true)]
+    [InlineData(null, "4.6 driver 1", true)]                 // the score is from a launch without a window
+    [InlineData("4.6 driver 1", null, false)]
+    public void Benchmarks_run_again_after_a_change_of_the_graphics_driver(string? firstVersion, string? version, bool runsAgain)
+    {
+        const string outdatedScore = "1";
+        content.Write("benchmarks/Memory.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Memory", "_guid": "Memory"}""");
+        content.Write("benchmarks/Settings.asset.json", """{"type": "BenchmarkingSettings", "_benchmarks": ["Memory"]}""");
+        content.Write("benchmarks/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        try
+        {
+            Launch(firstVersion);
+            Preferences.Set("Memory", outdatedScore);
+            play.Restart();
+            Launch(version);
+            Assert.Equal(runsAgain, Preferences.GetText("Memory") != outdatedScore);
+        }
+        finally
+        {
+            Device.GraphicsCard = null;
+        }
+
+        static void Launch(string? version)
+        {
+            Device.GraphicsCard = version is null ? null : new("Card", "Vendor", version);
+            Resources.Create<BenchmarkingInitializer>().Initialize();
+            Assert.NotEqual("", Preferences.GetText("Memory"));
+        }
+    }
+
     [Fact]
     public void Lighting_benchmark_adds_lights_and_then_raises_the_shadow_quality()
     {

@@ -18,11 +18,17 @@ public sealed class BenchmarkingSettings : ModuleSettings
 }
 
 /// <summary>
-/// Runs the benchmarks at the first launch and suggests a quality level that suits the device. The initialization is complete when all benchmarks
-/// have ended.
+/// Runs the benchmarks at the first launch, and again when the graphics card or its driver has changed. Then suggests a quality level that suits the device.
+/// The initialization is complete when all benchmarks have ended.
 /// </summary>
 public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
 {
+    /// <summary>Key of the preference that describes the graphics card and driver for which the saved scores are valid.</summary>
+    private const string TestedCardKey = "Benchmark graphics card";
+
+    /// <summary>False if there is no window, because scores from an earlier launch are then the best that is known.</summary>
+    private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
+
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;
 
     protected override void InitializeModule()
@@ -31,12 +37,13 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
         service.AddRange(Settings?.Benchmarks ?? []);
         service.RunAllCompleted += OnRunAllCompleted;
         CoreServices.Set<IBenchmarkingService>(service);
-        service.RunAll(Settings?.IsForced ?? false);
+        service.RunAll(Settings?.IsForced == true || HasNewGraphicsCard);
     }
 
     private void OnRunAllCompleted(IBenchmarkingService service)
     {
         service.RunAllCompleted -= OnRunAllCompleted;
+        if (Device.GraphicsCard is { } card) Preferences.Set(TestedCardKey, $"{card}");
         foreach (var benchmark in service.Benchmarks.OfType<VertexCountBenchmarkAsset>())
             if (Quality.Find($"{benchmark.PerformanceLevel}") is >= 0 and var quality) Quality.Suggest(quality);
         if (Settings?.IsSummaryEnabled == true) BenchmarksSummary.Load(OnSuccess);

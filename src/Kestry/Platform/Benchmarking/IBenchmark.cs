@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 /// <summary>How powerful a device is, according to the score of a benchmark. <c>None</c> if the benchmark only provides a score.</summary>
 public enum PerformanceLevel { None = 0, Low = 1000, Medium = 2000, High = 3000 }
 
-/// <summary>Measures the performance of the device, usually once per installation.</summary>
+/// <summary>Measures the performance of the device, usually once for each graphics card and driver.</summary>
 public interface IBenchmark
 {
     event Action<IBenchmark>? Ended;
