@@ -16,12 +16,13 @@ internal sealed class Window : IDisposable
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
     private const int UsualFrameRate = 60;
-    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // drawn frames per second, without and with focus; on a monitor of 120 Hz, for example, only every second frame is drawn, which halves the work
+    private const float BackgroundFrameRate = 30;           // sufficient behind other windows
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-    private double nextDraw, lastDraw;
+    private readonly DrawSchedule schedule = new();
+    private double lastDraw;
     private bool wasFocused;
 
     public ScreenPainter Painter { get; }
@@ -108,13 +109,25 @@ internal sealed class Window : IDisposable
     private void Draw()
     {
         double now = Clock.RealTime;
-        if (now < nextDraw) return;
         bool isFocused = Raylib.IsWindowFocused();
-        nextDraw = now + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, isFocused ? MaxForegroundRate : MaxBackgroundRate));
+        int refreshRate = RefreshRate;
+        float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
+        if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
+        {
+            // Presenting the last image again waits for the display, so that the next one is drawn in time for the right refresh. This matters less in the
+            // background, and with a lower frame rate for testing.
+            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();
+            return;
+        }
         // In the background, frames are slow on purpose. A hidden window is used to create images, which must not depend on the speed of the machine.
-        if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), 1 / Math.Min(MaxFrameRate, Math.Min(RefreshRate, UsualFrameRate)));
+        if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate));
         (lastDraw, wasFocused) = (now, isFocused);
         Painter.Draw();
+        Present();
+    }
+
+    private void Present()
+    {
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();
     }

@@ -23,12 +23,15 @@ internal sealed unsafe class ScreenPainter : Painter
     private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage in the last image, and in the image before
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
-    private bool isFilterResultSet;
+    private bool isFilterResultSet, isWhole;
     private Instance[] instances = [];
     private int copyCount, copyFrame;                       // number of entries of "copies" to draw, and the frame that they belong to; the other entries only keep their buffers for reuse
 
     public int Draws => batchRenderer.Draws;
     public int Triangles => batchRenderer.Triangles;
+
+    /// <summary>Whether the image is still that of the last frame. False if it has to be drawn in another size, or if code has drawn over it since then.</summary>
+    public bool HasWholeImage => isWhole && (screen!.Width, screen.Height) == ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
 
     public ScreenPainter()
     {
@@ -67,6 +70,7 @@ internal sealed unsafe class ScreenPainter : Painter
         DrawOverlays();
         foreach (var file in captures) Save(file);
         captures.Clear();
+        isWhole = screen is not null;
     }
 
     /// <summary>Adapts the resolution of stages to the speed of the machine. Call this before each image, unless frames are late for another reason.</summary>
@@ -120,6 +124,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public override void Render(Camera camera)
     {
         Gpu.BeginFrame();
+        isWhole = false;
         Draw(camera);
     }
 
@@ -301,6 +306,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public override void Copy(Texture? from, RenderTexture? to, Material? material = null)
     {
         Gpu.ForgetBindings();
+        isWhole = false;
         (to is { IsGone: false } ? GpuTexture.TargetOf(to) : Screen).Begin();
         Fill(GpuTexture.Get(from), material ?? copyMaterial);
         isFilterResultSet |= ReferenceEquals(to, filterResult);
@@ -309,6 +315,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public override void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1)
     {
         if (!color && !depth) return;
+        isWhole = false;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
         if (!color) Rlgl.ColorMask(false, false, false, false);
         Gpu.SetClearDepth(distance);

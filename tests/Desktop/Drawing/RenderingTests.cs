@@ -58,6 +58,20 @@ public sealed class RenderingTests : IDisposable
         AssertNear(green, PixelAt(0, 0));
     }
 
+    [Fact]
+    public void Image_is_whole_until_code_draws_over_it()
+    {
+        var camera = CreateUICamera();
+        play.Step();
+        Assert.True(window.Painter.HasWholeImage);
+        camera.Render();
+        Assert.False(window.Painter.HasWholeImage);
+        play.Step();
+        Assert.True(window.Painter.HasWholeImage);
+        Display.Main.RenderingSize = new(320, 180);
+        Assert.False(window.Painter.HasWholeImage);
+    }
+
     // ---- Order ----
 
     [Theory]

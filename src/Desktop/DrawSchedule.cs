@@ -1,0 +1,26 @@
+namespace Desktop;
+
+/// <summary>
+/// Decides when the next image is drawn. Between two images there is always the same whole number of refreshes of the display, because movements would look
+/// jerky otherwise. So a display with 144 Hz shows 72 images per second, and one with 75 Hz shows 75.
+/// </summary>
+internal sealed class DrawSchedule
+{
+    private double lastDraw = double.NegativeInfinity;
+
+    /// <summary>Returns the time between two images in seconds.</summary>
+    /// <param name="refreshRate">Of the display, in Hz. Drivers round it down, for example from 59.94 to 59.</param>
+    /// <param name="frameRate">The number of images per second that is sufficient. The real one may be higher, but it is only lower if the display is slower.</param>
+    public static float IntervalFor(int refreshRate, float frameRate) => (float)RefreshesFor(refreshRate, frameRate) / refreshRate;
+
+    /// <summary>Returns whether to draw an image now. If so, the next one is due after the interval.</summary>
+    /// <param name="now">In seconds. Frames may begin up to a quarter of a refresh early or late.</param>
+    public bool Begin(double now, int refreshRate, float frameRate)
+    {
+        if (now < lastDraw + (RefreshesFor(refreshRate, frameRate) - 0.5) / refreshRate) return false;
+        lastDraw = now;
+        return true;
+    }
+
+    private static int RefreshesFor(int refreshRate, float frameRate) => Math.Max(1, (int)((refreshRate + 1) / frameRate));
+}
