@@ -61,7 +61,8 @@ public sealed class PublisherServers
             var response = Answer(request);
             told?.Invoke(request, response);
             return response;
-        }) { Speed = speed };
+        })
+        { Speed = speed };
         SafeFile.Write(DevelopmentServers.PublicKeyFile, Key.ToXmlString(includePrivateParameters: false));
         SafeFile.Write(DevelopmentServers.AddressFile, listener.Address.AbsoluteUri);
         return listener;

@@ -30,9 +30,12 @@ internal static unsafe partial class WindowsMessages
     {
         (int Button, bool IsDown)? click = message switch
         {
-            LeftDown => (0, true), LeftUp => (0, false),
-            RightDown => (1, true), RightUp => (1, false),
-            MiddleDown => (2, true), MiddleUp => (2, false),
+            LeftDown => (0, true),
+            LeftUp => (0, false),
+            RightDown => (1, true),
+            RightUp => (1, false),
+            MiddleDown => (2, true),
+            MiddleUp => (2, false),
             _ => null
         };
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)lParam, (short)(lParam >> 16))));

@@ -32,7 +32,8 @@ public sealed class Animator : Component
 
     // ---- Settings ----
 
-    [Authored] public Controller? Controller
+    [Authored]
+    public Controller? Controller
     {
         get;
         set

@@ -6,7 +6,8 @@ public sealed class OverrideController : Controller
     private readonly Dictionary<Clip, Clip> replacements = [];
     private int version;
 
-    [Authored] public Controller? Base
+    [Authored]
+    public Controller? Base
     {
         get;
         set
@@ -19,7 +20,8 @@ public sealed class OverrideController : Controller
         }
     }
 
-    [Authored] private Dictionary<string, Clip> overrides
+    [Authored]
+    private Dictionary<string, Clip> overrides
     {
         get;
         set

@@ -1,5 +1,5 @@
-using System.Reflection;
 using System.Net.NetworkInformation;
+using System.Reflection;
 using System.Text;
 
 namespace Engine;

@@ -34,7 +34,8 @@ public class Canvas : Renderer
 
     // ---- Settings ----
 
-    [Authored] public RenderMode Mode
+    [Authored]
+    public RenderMode Mode
     {
         get;
         set
@@ -50,7 +51,8 @@ public class Canvas : Renderer
     /// The camera that draws the canvas, and from which rays are cast to find the graphics under a pointer. Ignored by an overlay canvas. Null after the
     /// camera was destroyed.
     /// </summary>
-    [Authored] public Camera? Camera
+    [Authored]
+    public Camera? Camera
     {
         get => EngineObject.IsMissing(field) ? null : field;
         set

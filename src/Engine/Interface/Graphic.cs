@@ -18,7 +18,8 @@ public abstract class Graphic : Component, ILayoutSource
 
     // ---- Settings ----
 
-    [Authored] public virtual Color Color
+    [Authored]
+    public virtual Color Color
     {
         get => color;
         set
@@ -51,7 +52,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>A custom material. Null for the default one.</summary>
-    [Authored] public virtual Material? Material
+    [Authored]
+    public virtual Material? Material
     {
         get;
         set

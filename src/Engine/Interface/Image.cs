@@ -14,7 +14,8 @@ public class Image : Graphic
     /// <summary>If set, this sprite is drawn instead of <see cref="Sprite"/>. Used to show the states of a control.</summary>
     public virtual Sprite? OverrideSprite { get; set => Change(ref field, value); }
 
-    [Authored] public virtual bool PreserveAspect
+    [Authored]
+    public virtual bool PreserveAspect
     {
         get;
         set
@@ -25,7 +26,8 @@ public class Image : Graphic
     }
 
     /// <summary>True if the part inside the sprite's borders is drawn. If false, only the borders are drawn, like an empty frame.</summary>
-    [Authored] public virtual bool HasMiddle
+    [Authored]
+    public virtual bool HasMiddle
     {
         get;
         set

@@ -26,7 +26,8 @@ public class LayoutRect : Transform
     /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner to (1, 1) at the upper right one. If the
     /// pivot changes, the anchored position stays the same, so the rectangle moves.
     /// </summary>
-    [Authored] public Vector2 Pivot
+    [Authored]
+    public Vector2 Pivot
     {
         get => pivot;
         set
@@ -49,7 +50,8 @@ public class LayoutRect : Transform
     /// </summary>
     [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
 
-    [Authored] public float Depth
+    [Authored]
+    public float Depth
     {
         get => depth;
         set
@@ -84,7 +86,8 @@ public class LayoutRect : Transform
     }
 
     /// <summary>Stretches the rectangle over its parent, with these margins: left, bottom, right, top.</summary>
-    [Authored] public Vector4 Fill
+    [Authored]
+    public Vector4 Fill
     {
         get => new(OffsetMin, -OffsetMax.X, -OffsetMax.Y);
         set

@@ -30,7 +30,8 @@ public class RectMask : ClippingArea;
 public class Mask : ClippingArea
 {
     /// <summary>If false, the image that defines the shape of the mask is not drawn itself.</summary>
-    [Authored] public virtual bool ShowPicture
+    [Authored]
+    public virtual bool ShowPicture
     {
         get;
         set

@@ -8,7 +8,7 @@ public sealed class SceneObject : EngineObject
     private readonly List<Component> components = new(2);
     private Scene? scene;
     private bool isEnding;
-private bool? isInUI;                                   // cached value; null if it has to be determined again
+    private bool? isInUI;                                   // cached value; null if it has to be determined again
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;

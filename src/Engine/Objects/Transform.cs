@@ -19,7 +19,8 @@ public class Transform : Component
 
     // ---- Position, rotation and scale ----
 
-    [Authored] public Vector3 LocalPosition
+    [Authored]
+    public Vector3 LocalPosition
     {
         get => GetLocalPosition();
         set
@@ -41,13 +42,15 @@ public class Transform : Component
     }
 
     /// <summary>Rotation relative to the parent, in degrees. <see cref="Maths.FromEuler(Vector3)"/> defines in which order the axes are applied.</summary>
-    [Authored] public Vector3 LocalEuler
+    [Authored]
+    public Vector3 LocalEuler
     {
         get => rotation.ToEuler();
         set => LocalRotation = Maths.FromEuler(value);
     }
 
-    [Authored] public Vector3 LocalScale
+    [Authored]
+    public Vector3 LocalScale
     {
         get => scale;
         set

@@ -6,7 +6,8 @@ namespace Engine;
 /// </summary>
 public abstract class Collider : Component
 {
-    [Authored] public bool IsTrigger
+    [Authored]
+    public bool IsTrigger
     {
         get;
         set

@@ -15,7 +15,8 @@ public sealed class MeshCollider : Collider
     private Vector3 hullScale;
 
     /// <summary>After modifying the mesh itself, assign it again to update the collider.</summary>
-    [Authored] public Mesh? Mesh
+    [Authored]
+    public Mesh? Mesh
     {
         get;
         set

@@ -14,7 +14,8 @@ public sealed class Rigidbody : Component
     [Authored] public bool HasGravity { get; set { field = value; ApplySettings(); } } = true;
 
     /// <summary>True if only code can move the object, for example while it is being dragged. Setting this to true stops the object.</summary>
-    [Authored] public bool Kinematic
+    [Authored]
+    public bool Kinematic
     {
         get;
         set

@@ -23,7 +23,8 @@ public class Camera : Component
     [Authored] public float FieldOfView { get; set; } = 30;
     [Authored] public float Near { get; set; } = 0.3f;
     [Authored] public float Far { get; set; } = 1000;
-    [Authored] public float Depth
+    [Authored]
+    public float Depth
     {
         get;
         set

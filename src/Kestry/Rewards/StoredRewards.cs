@@ -1,6 +1,6 @@
-using Kestry.Rewards;
 using global::MessagePack;
 using global::MessagePack.Formatters;
+using Kestry.Rewards;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 

@@ -1,5 +1,5 @@
-using Kestry.AgeGates;
 using Kestry.Advertisements;
+using Kestry.AgeGates;
 using Kestry.Flow;
 using Kestry.UI;
 using Kestry.UI.Components;

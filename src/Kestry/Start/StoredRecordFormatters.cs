@@ -24,7 +24,8 @@ public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : Objec
         new Member<bool>("SerializeData", r => r.SerializeData, (r, v) => r.SerializeData = v),
         new Member<IList<string>?>("Tags", r => r.Tags, (r, v) => r.Tags = v),
         .. more
-    ]) { }
+    ])
+    { }
 }
 
 public sealed class ObjectProxyDataFormatter3800177434 : ProxyDataFormatter<ObjectProxyData>;

@@ -13,7 +13,9 @@ public sealed class HubButtonTests : IDisposable
 
     private static HostResponse Respond(HostRequest request) => request.Address.AbsolutePath switch
     {
-        "/CCO_icon.png" => new(200, new Texture(4, 4).EncodePng()), "/LLO_icon.png" => new(200, new Texture(8, 8).EncodePng()), _ => HostResponse.NotFound
+        "/CCO_icon.png" => new(200, new Texture(4, 4).EncodePng()),
+        "/LLO_icon.png" => new(200, new Texture(8, 8).EncodePng()),
+        _ => HostResponse.NotFound
     };
 
     [Fact]

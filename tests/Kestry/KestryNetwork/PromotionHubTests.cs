@@ -6,8 +6,8 @@ using Kestry.CrossPromo;
 using Kestry.Flow;
 using Kestry.Initialization;
 using Kestry.KestryNetwork;
-using Kestry.Tests.UI.Flow;
 using Kestry.Tests.Parents.AgeGates;
+using Kestry.Tests.UI.Flow;
 using Kestry.UI;
 
 namespace Kestry.Tests.KestryNetwork;

@@ -1,8 +1,8 @@
 using Kestry.Analytics;
 using Kestry.Analytics.Amplitude;
+using Kestry.Authentication.Services;
 using Kestry.Configurations;
 using Kestry.Core;
-using Kestry.Authentication.Services;
 using Kestry.Platforms;
 using Servers;
 

@@ -34,13 +34,15 @@ public sealed class SavingServiceTests
             return this;
         }
     }
-    [Serializable] public sealed class Marked(int number)
+    [Serializable]
+    public sealed class Marked(int number)
     {
         private readonly int number = number;
         public readonly List<string> Hats = ["cap"];
         public int Doubled => number * 2;
     }
-    [Serializable] public sealed class Wardrobe
+    [Serializable]
+    public sealed class Wardrobe
     {
         private readonly List<string> hats = ["cap"];
         public int Hats => hats.Count;
@@ -137,11 +139,11 @@ public sealed class SavingServiceTests
         for (int i = 0; i < 100_000; i++) chain = new() { Next = chain };
         Assert.Throws<InvalidDataException>(() => serializer.ToBytes(chain));
         foreach (var end in (string[])["5", "tru", "{", ""])
-        foreach (int length in (int[])[350, 100_000])
-        {
-            var text = string.Concat(Enumerable.Repeat("""{"Next": """, length)) + end + new string('}', length);
-            Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Link>(Encoding.UTF8.GetBytes(text)));
-        }
+            foreach (int length in (int[])[350, 100_000])
+            {
+                var text = string.Concat(Enumerable.Repeat("""{"Next": """, length)) + end + new string('}', length);
+                Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Link>(Encoding.UTF8.GetBytes(text)));
+            }
     }
 
     public sealed class Chest

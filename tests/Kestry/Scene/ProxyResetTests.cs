@@ -1,6 +1,6 @@
-using Kestry.Proxies.Configurations;
 using Kestry.Configurations;
 using Kestry.Proxies;
+using Kestry.Proxies.Configurations;
 using Kestry.Saving;
 
 namespace Kestry.Tests.Stages;

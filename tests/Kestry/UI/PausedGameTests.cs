@@ -45,7 +45,7 @@ public sealed class TimeCounter : Component, IPointerClickHandler
 
     private IEnumerator Wait()
     {
-        for (;; _waited++) yield return Engine.Wait.Seconds(0.13f);
+        for (; ; _waited++) yield return Engine.Wait.Seconds(0.13f);
     }
 
     protected override void Update()

@@ -47,7 +47,8 @@ public sealed class GiftsProviderTests : IDisposable
     }
 
     private static string Owned => string.Join(" ", from id in (string[])["Furniture", "Decoration", "Texture", "Move", "Kitchen", "Cupcake"]
-                                                    from item in CoreServices.Get<IInventoryService>()!.GetCollection(id) select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
+                                                    from item in CoreServices.Get<IInventoryService>()!.GetCollection(id)
+                                                    select $"{item.ID}:{item.Quantity}{(item.IsNew ? "!" : "")}");
 
     private static string OpenGift(GiftsProvider gifts)
     {

@@ -56,7 +56,7 @@ internal static class KilledGameProcess
         };
         play.Step();
         Report(Started, "now");
-        for (var random = new Random(int.Parse(args[1]));; play.StepFor(random.NextSingle())) DoSomething(play, random.Next(4));
+        for (var random = new Random(int.Parse(args[1])); ; play.StepFor(random.NextSingle())) DoSomething(play, random.Next(4));
     }
 
     private static void DoSomething(Play play, int action)

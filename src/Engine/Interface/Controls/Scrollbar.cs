@@ -10,7 +10,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;
     [Authored] public virtual Listeners<float> Changed { get; set; } = new();
 
-    [Authored] public virtual float Value
+    [Authored]
+    public virtual float Value
     {
         get => value;
         set
@@ -23,7 +24,8 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     }
 
     /// <summary>The fraction of the content that is visible, from 0.05 to 1. The handle takes up the same fraction of the track.</summary>
-    [Authored] public virtual float Size
+    [Authored]
+    public virtual float Size
     {
         get => size;
         set

@@ -66,7 +66,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     // ---- Settings ----
 
-    [Authored] public virtual bool Interactable
+    [Authored]
+    public virtual bool Interactable
     {
         get;
         set
@@ -83,7 +84,8 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     [Authored] public virtual Transition Transition { get; set; } = Transition.ColorTint;
 
-    [Authored] public virtual ColorBlock Colors
+    [Authored]
+    public virtual ColorBlock Colors
     {
         get;
         set

@@ -10,7 +10,8 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     [Authored] public virtual float MarkFadeDuration { get; set; } = 0.1f;
     [Authored] public virtual Listeners<bool> Changed { get; set; } = new();
 
-    [Authored] public virtual ToggleGroup? Group
+    [Authored]
+    public virtual ToggleGroup? Group
     {
         get;
         set

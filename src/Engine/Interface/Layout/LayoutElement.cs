@@ -17,7 +17,8 @@ public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
     [Authored] public virtual int LayoutPriority { get; set; } = 1;
 
     /// <summary>True if the surrounding layout group neither moves this element nor reserves space for it.</summary>
-    [Authored] public virtual bool IgnoresLayout
+    [Authored]
+    public virtual bool IgnoresLayout
     {
         get;
         set

@@ -23,7 +23,8 @@ public class SinkingFace : Component
     [Authored] public virtual string Shape { get; set; } = "Button";
     [Authored] public virtual float Depth { get; set; } = 5;
 
-    [Authored] public virtual string Dye
+    [Authored]
+    public virtual string Dye
     {
         get;
         set

@@ -40,7 +40,8 @@ internal sealed class FontFace
             if (!typeface.TryGetTableData(tag, out var data) || data is null) return Blob.Empty;
             var handle = GCHandle.Alloc(data, GCHandleType.Pinned);
             return new Blob(handle.AddrOfPinnedObject(), data.Length, MemoryMode.ReadOnly, handle.Free);
-        }) { UnitsPerEm = (int)UnitsPerEm };
+        })
+        { UnitsPerEm = (int)UnitsPerEm };
         shaper = new HarfBuzzSharp.Font(face);
         shaper.SetScale((int)UnitsPerEm, (int)UnitsPerEm);
         shaper.SetFunctionsOpenType();

@@ -68,7 +68,12 @@ public class TextMesh : Renderer
         glyphs.Clear();
         layout.Generate(Value, Settings(Font, Style) with
         {
-            Alignment = Anchor, Color = Color, RichText = RichText, LineSpacing = LineSpacing, Pivot = Anchor.ToFactors(), ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
+            Alignment = Anchor,
+            Color = Color,
+            RichText = RichText,
+            LineSpacing = LineSpacing,
+            Pivot = Anchor.ToFactors(),
+            ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
         layout.Build(glyphs);
         atlasVersion = GlyphAtlas.Shared.Version;

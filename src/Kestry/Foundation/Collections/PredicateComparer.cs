@@ -22,7 +22,7 @@ public sealed class PredicateComparer<T> : IComparer<T>
         if (x is null) return -1;
         if (y is null) return 1;
         foreach (var predicate in _criteria)
-    if (predicate?.Invoke(x) is { } isMatch && isMatch != predicate(y)) return isMatch ? -1 : 1;
+            if (predicate?.Invoke(x) is { } isMatch && isMatch != predicate(y)) return isMatch ? -1 : 1;
         return 0;
     }
 }

@@ -15,7 +15,8 @@ public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemDa
         new Member<bool>("IsNew", r => r.IsNew, (r, v) => r.IsNew = v),
         new Member<int>("Quantity", r => r.Quantity, (r, v) => r.Quantity = v),
         .. additionalMembers
-    ]) { }
+    ])
+    { }
 }
 
 public sealed class ItemDataFormatter3721393959 : ItemDataFormatter<ItemData>;

@@ -199,8 +199,15 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {
-            eScreenPosition.TOP_LEFT => new(1, -1), eScreenPosition.TOP_RIGHT => new(-1, -1), eScreenPosition.BOTTOM_RIGHT => new(-1, 1), eScreenPosition.BOTTOM_LEFT => new(1, 1),
-            eScreenPosition.RIGHT_EDGE => new(-1, 0), eScreenPosition.LEFT_EDGE => new(1, 0), eScreenPosition.TOP_EDGE => new(0, -1), eScreenPosition.BOTTOM_EDGE => new(0, 1), _ => Vector2.Zero
+            eScreenPosition.TOP_LEFT => new(1, -1),
+            eScreenPosition.TOP_RIGHT => new(-1, -1),
+            eScreenPosition.BOTTOM_RIGHT => new(-1, 1),
+            eScreenPosition.BOTTOM_LEFT => new(1, 1),
+            eScreenPosition.RIGHT_EDGE => new(-1, 0),
+            eScreenPosition.LEFT_EDGE => new(1, 0),
+            eScreenPosition.TOP_EDGE => new(0, -1),
+            eScreenPosition.BOTTOM_EDGE => new(0, 1),
+            _ => Vector2.Zero
         };
         _container.LocalPosition = new(half * inwards, _buttonTransform.Position.Z);
     }

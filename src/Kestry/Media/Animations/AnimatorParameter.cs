@@ -3,7 +3,8 @@ namespace Kestry.Animations;
 /// <summary>The name of an animator parameter, and the hash that is computed from it. Only the name is stored.</summary>
 public sealed class AnimatorParameter
 {
-    [Authored] private string _name
+    [Authored]
+    private string _name
     {
         get;
         set

@@ -26,7 +26,8 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
 
     public static readonly SerializableGuid Empty = new(Guid.Empty.ToString());
 
-    [DataMember] public string Value
+    [DataMember]
+    public string Value
     {
         get => _value;
         set

@@ -214,8 +214,15 @@ public static class KestryJson
             if (Index >= json.Length) return Token.None;
             var token = json[Index] switch
             {
-                '{' => Token.ObjectOpen, '}' => Token.ObjectClose, '[' => Token.ListOpen, ']' => Token.ListClose, ':' => Token.Colon, ',' => Token.Comma,
-                '"' => Token.String, '-' or (>= '0' and <= '9') => Token.Number, _ => Token.None
+                '{' => Token.ObjectOpen,
+                '}' => Token.ObjectClose,
+                '[' => Token.ListOpen,
+                ']' => Token.ListClose,
+                ':' => Token.Colon,
+                ',' => Token.Comma,
+                '"' => Token.String,
+                '-' or (>= '0' and <= '9') => Token.Number,
+                _ => Token.None
             };
             if (token != Token.None)
             {
@@ -309,8 +316,13 @@ public static class KestryJson
             foreach (char c in s)
                 _ = c switch
                 {
-                    '\b' => text.Append("\\b"), '\t' => text.Append("\\t"), '\n' => text.Append("\\n"), '\f' => text.Append("\\f"), '\r' => text.Append("\\r"),
-                    '"' => text.Append("\\\""), '\\' => text.Append("\\\\"),
+                    '\b' => text.Append("\\b"),
+                    '\t' => text.Append("\\t"),
+                    '\n' => text.Append("\\n"),
+                    '\f' => text.Append("\\f"),
+                    '\r' => text.Append("\\r"),
+                    '"' => text.Append("\\\""),
+                    '\\' => text.Append("\\\\"),
                     >= ' ' and <= '~' => text.Append(c),
                     _ => text.Append("\\u").Append(((int)c).ToString("x4", CultureInfo.InvariantCulture))
                 };

@@ -1,7 +1,7 @@
 using Kestry.Core;
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.Activities;
 
 namespace Kestry.Vellox.Props;
 

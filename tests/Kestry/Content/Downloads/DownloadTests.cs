@@ -348,7 +348,8 @@ public sealed class DownloadTests : IDisposable
         {
             onCall(call);
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
-        }) { IsEndless = isEndless };
+        })
+        { IsEndless = isEndless };
         content.Dispose();
         content = new DownloadFixture(listener.Address.Authority + "/content");
         WebHosts.Fallback = null;

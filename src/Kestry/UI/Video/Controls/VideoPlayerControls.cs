@@ -29,7 +29,8 @@ public sealed class VideoPlayerControls : Component
     /// <summary>In seconds. With 0 or less, the controls stay visible.</summary>
     [Authored] public float AutoHideDelay { get; set; } = 3;
 
-    [Authored] public bool IsSkipButtonEnabled
+    [Authored]
+    public bool IsSkipButtonEnabled
     {
         get;
         set
