@@ -48,8 +48,13 @@ internal sealed class SingleInstance : IDisposable
     /// <summary>Creates the user's folder if necessary. Other users of this computer get no access to it.</summary>
     public static void CreateFolder(string folder)
     {
-        if (OperatingSystem.IsWindows()) Directory.CreateDirectory(folder);
-        else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        var created = Directory.CreateDirectory(folder);
+        if (OperatingSystem.IsWindows()) return;             // the folders of Windows users are closed to others anyway
+        try
+        {
+            created.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }           // the folder belongs to another user, or its disk has no access rights
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>

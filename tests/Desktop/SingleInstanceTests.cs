@@ -21,4 +21,16 @@ public sealed class SingleInstanceTests
         using var third = SingleInstance.Begin(App.UserFolder);
         Assert.NotNull(third);
     }
+
+    [Fact]
+    public void Players_folder_is_closed_to_other_users_even_if_it_already_exists()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        using var play = new Play();
+        const UnixFileMode ownerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        Directory.CreateDirectory(App.UserFolder);
+        File.SetUnixFileMode(App.UserFolder, ownerOnly | UnixFileMode.GroupRead | UnixFileMode.OtherRead);
+        using var instance = SingleInstance.Begin(App.UserFolder);
+        Assert.Equal(ownerOnly, File.GetUnixFileMode(App.UserFolder));
+    }
 }
