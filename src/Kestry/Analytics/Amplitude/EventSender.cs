@@ -117,7 +117,12 @@ public sealed class EventSender : IAmplitudeSdk
     {
         // Changed user properties are sent with the next event. If no event is logged in time, they are sent in an event of their own.
         if (_newProperties.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _propertiesDeadline) LogEvent("Facts", null);
-        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime || IsOnHold()) return;
+        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
+        if (IsOnHold())
+        {
+            _nextSendTime = Clock.UnscaledTime + SendInterval;      // not in each frame: the game looks up texts and saved values to find out
+            return;
+        }
         _unconfirmed = [.. _waiting];
         _waiting.Clear();
         _request = WebRequest.Post(_address, Serialize(_unconfirmed), "application/json");
