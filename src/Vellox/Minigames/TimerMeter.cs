@@ -13,6 +13,7 @@ public sealed class TimerMeter : Component
 
     private AutoTimer? _autoTimer;
     private Material? _meterFillMaterial;
+    private double _heldUntil;
 
     /// <summary>Raised when the time is up.</summary>
     public event Action<TimerMeter>? Completed;
@@ -38,7 +39,7 @@ public sealed class TimerMeter : Component
     {
         if (_autoTimer is null)
         {
-            _autoTimer = new(this, duration) { IsHandlingPauseManager = true };
+            _autoTimer = new MeterTimer(this, duration) { IsHandlingPauseManager = true };
             _autoTimer.Completed += _ => Guard.Raise(Completed, this);
             _autoTimer.Updated += _ => _meterFillMaterial?.Set(s_fillRatioID, FillRatio);
         }
@@ -49,4 +50,12 @@ public sealed class TimerMeter : Component
     public void StopMeterTimer() => _autoTimer?.Stop();
     public void PauseMeterTimer() => _autoTimer?.Pause();
     public void ResumeMeterTimer() => _autoTimer?.Resume();
+
+    /// <summary>Halts the timer for a moment, for example while the player makes progress. Calls do not add up: the timer goes on this long after the last one.</summary>
+    public void HoldMeterTimer(float seconds) => _heldUntil = Clock.Time + seconds;
+
+    private sealed class MeterTimer(TimerMeter meter, float duration) : AutoTimer(meter, duration)
+    {
+        protected override bool IsHeld => Clock.Time < meter._heldUntil;
+    }
 }

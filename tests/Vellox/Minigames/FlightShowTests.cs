@@ -168,6 +168,16 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
+    public void Clock_stands_still_while_the_player_draws()
+    {
+        StepOnTheStar();
+        Choose("Upper1", "Upper3", "Upper4");
+        _play.StepFor(Resources.Load<FlightShowConfig>("FlightShow/Config")!.TraceDuration - 5);
+        Draw("Circle", part: 1, secondsPerPoint: 0.3f);      // takes 15 seconds, although only 5 are left
+        Assert.Equal("+10", AwaitScore());
+    }
+
+    [Fact]
     public void Travelling_during_a_flight_does_not_return_to_the_town()
     {
         StepOnTheStar();
@@ -272,11 +282,15 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(0.5f);
     }
 
-    private void Draw(string figure, float part)
+    private void Draw(string figure, float part, float secondsPerPoint = 0)
     {
         var camera = Objects.Find("FlightShow")!.InChildren<Camera>()!;
         var points = Resources.Load<MoveDefinition>("FlightShow/Moves/" + figure)!.MoveSplineDefinition.Spline!.Rasterize(50)!;
-        foreach (var point in points[..(int)(points.Length * part)]) _play.Hand.Move(camera.WorldToScreen(point.Position).XY());
+        foreach (var point in points[..(int)(points.Length * part)])
+        {
+            _play.Hand.Move(camera.WorldToScreen(point.Position).XY());
+            if (secondsPerPoint > 0) _play.StepFor(secondsPerPoint);
+        }
         if (part == 1) _play.Hand.Move(camera.WorldToScreen(points[^1].Position * 2 - points[^4].Position).XY());  // players draw beyond the end
     }
 

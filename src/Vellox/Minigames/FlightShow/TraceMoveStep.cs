@@ -6,11 +6,13 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// The player draws a flight figure, such as a loop, before the time is up. Afterwards the character flies the figure, even if the drawing was not finished.
+/// The player draws a flight figure, such as a loop, before the time is up. The clock stands still while the player is drawing, so slow players can finish,
+/// too. Afterwards the character flies the figure, even if the drawing was not finished.
 /// </summary>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;
+    private const float DrawingPause = 1.5f;                 // seconds without progress after which the clock goes on
 
     private TimerMeter? _stepTimerMeter;
     private Panel? _timerMeterPanel;
@@ -49,7 +51,11 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     {
         _tracingHandler = instance.Need<TracingHandler>();
         _narration = instance.Need<Narration>();
-        _tracingHandler.Advanced += _ => _narration!.ReportProgress();
+        _tracingHandler.Advanced += _ =>
+        {
+            _narration!.ReportProgress();
+            _stepTimerMeter?.HoldMeterTimer(DrawingPause);
+        };
         _canvas = instance.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
