@@ -111,6 +111,10 @@ def part(kind, model, cloth=None):
     return f"Townsfolk/Worn/{name}"
 
 
+def paler(colour):
+    return "".join(f"{round((v * .45 + w * .55) * 255):02X}" for v, w in zip(rgb(colour), rgb("cream")))
+
+
 def hexed(colour):
     return "".join(f"{round(v * 255):02X}" for v in rgb(colour))
 
@@ -124,7 +128,8 @@ for kind in LOOKS:
     worn = [(name, "Askers" if name in ASKERS[kind] else "Everybody", extra) for name, (*_, extra) in looks.items()] + [(name, group, extra) for group, people in AT_HOME.items() for name, extra in people.items() if name in looks]
     for name, group, extra in worn:
         coat, mane, light, dark, tail, _ = looks[name]
-        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Cloth": hexed(dark if light in PALE else light)}})  # the emblem has the colour of the mane
+        # The wool around the eyes is paler than the coat. The emblem has the colour of the mane.
+        write(f"Townsfolk/Coats/{name}.asset.json", {"type": "Material", "colors": {"_Coat": hexed(coat), "_Mane": paler(coat), "_Cloth": hexed(dark if light in PALE else light)}})
         dye = ramp(light, dark)
         look = {"type": "TrotlingBodySettings", "IsMale": kind == "Stallion", "BodyMaterial": f"Townsfolk/Coats/{name}",
                 "Mane": {"_attachment": part(kind, mane, None if extra in KINDS else extra), "_colorRamp": dye},

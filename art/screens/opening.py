@@ -11,7 +11,7 @@ HERE = Path(__file__).parent
 sys.path.insert(0, str(HERE.parent / "kit"))
 import bpy
 import trotling
-from clips import clips
+from clips import SHUT, clips
 from places import balloon, cloud, tower
 from seaside import *
 from mathutils import Vector
@@ -338,19 +338,6 @@ def part_of(shape, weight, low, high=2):
     return out
 
 
-def smiling(shape, build):
-    """Shuts the eyes for joy: each bead becomes a small arc."""
-    out = shape.copy()
-    bead = (out.surface == ENAMEL) & (np.abs(out.colours - rgb("ink")).max(axis=1) < .02) & (out.weights["head"] > .9)
-    for side in (-1, 1):
-        eye = bead & (out.verts[:, 0] * side > 0)
-        middle = out.verts[eye].mean(axis=0)
-        x = (out.verts[eye, 0] - middle[0]) / np.ptp(out.verts[eye, 0]) * 2
-        out.verts[eye, 2] = middle[2] + (out.verts[eye, 2] - middle[2]) * .26 + .022 * (1 - x * x)
-        out.verts[eye, 0] = middle[0] + (out.verts[eye, 0] - middle[0]) * 1.25
-    return out
-
-
 def friends(folder, fine):
     """The hill, and each of the five friends in parts: body, waving leg, ears, and a head that looks, blinks or laughs."""
     stage = Stage(folder, fine)
@@ -389,10 +376,9 @@ def friends(folder, fine):
         for bone, more in (greeting(hoof, 106, -14) if hoof else {"head": (10, 0, 0)}).items():
             old, move = now.get(bone, ((0, 0, 0), (0, 0, 0)))
             now[bone] = tuple(a + b for a, b in zip(old, more)), move
-        laughing = dict(now) | {"jaw": ((20, 0, 0), (0, 0, 0))}
-        calm, glad = (stand(posed(build, shape, pose), x, y, turn)
-                      for shape, pose in ((rest, now), (smiling(rest, build), laughing)))
-        blink = stand(posed(build, smiling(rest, build), now), x, y, turn)
+        blinking = now | {"eyes": SHUT}
+        laughing = blinking | {"jaw": ((20, 0, 0), (0, 0, 0))}
+        calm, blink, glad = (stand(posed(build, rest, pose), x, y, turn) for pose in (now, blinking, laughing))
         joints = {bone: stand(posed(build, dot(build, bone), now), x, y, turn).verts[0]
                   for bone in ("neck", "head", "ear.L", "ear.R", "arm.L", "arm.R")}
         five.append((name.title(), calm, blink, glad, hoof, joints))
@@ -404,7 +390,7 @@ def friends(folder, fine):
     for number, (name, calm, blink, glad, hoof, joints) in enumerate(five):
         whole[number].hide_render = True
         none = np.zeros(len(calm.verts))
-        head = calm.weights["head"] + calm.weights.get("jaw", none)
+        head = sum(calm.weights[bone] for bone in ("head", "jaw", "mouth", "eyes"))
         ears = {side: calm.weights[f"ear.{side}"] for side in "LR"}
         arm = calm.weights[f"arm.{hoof}"] + calm.weights[f"hoof.{hoof}"] if hoof else none
         above = head + ears["L"] + ears["R"]
