@@ -1,3 +1,4 @@
+using Kestry.Cameras;
 using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Tests;
@@ -32,5 +33,40 @@ public sealed class VaseAnimatorTests
         Assert.Equal((true, new Vector3(2), 1), (body.Object.ActiveSelf, halo.LocalScale, body.LocalPosition.Y));
         play.StepFor(1);
         Assert.Equal(1.4f, body.LocalPosition.Y, 0.05f);
+    }
+
+    /// <summary>If the near plane cut the muzzle of the NPC, the player would look into a hollow head.</summary>
+    [Theory, InlineData("mare"), InlineData("stallion")]
+    public void NPC_that_says_thanks_for_the_vase_is_completely_in_front_of_the_camera(string model)
+    {
+        using var play = new Play();
+        var visuals = Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Mending")!).Need<TansySkillPayoffVisuals>();
+        visuals.Transform.Position = new(0, 0, -500);
+        var body = Objects.Copy(Resources.Load<SceneObject>("Models/Crowd/" + model)!);
+        body.Add<Animator>().Controller = Resources.Load<Controller>("Animation/Trotling");
+        visuals.SetNpc(body, isStallion: model == "stallion");
+        Objects.Destroy(body);
+        visuals.Object.SetActive(true);
+        var camera = CameraManager.Instance.GUICamera!.Transform;
+        float nearest = float.PositiveInfinity;
+        for (int frame = 0; frame < 330; frame++, play.Step())
+            foreach (var renderer in visuals.Object.AllInChildren<SkinnedRenderer>())
+                nearest = Math.Min(nearest, GetNearestVertex(renderer) - camera.Position.Z);
+        Assert.InRange(nearest, 10, 400);
+    }
+
+    private static float GetNearestVertex(SkinnedRenderer renderer)
+    {
+        var mesh = renderer.Mesh!;
+        float nearest = float.PositiveInfinity;
+        for (int i = 0; i < mesh.VertexCount; i++)
+        {
+            float z = 0;
+            for (int j = 0; j < 4; j++)
+                if (mesh.BoneWeights[i][j] is > 0 and var weight && (int)mesh.BoneIndices[i][j] is var bone)
+                    z += Vector3.Transform(mesh.Vertices[i], mesh.Bones[bone].InverseBindMatrix * renderer.Bones[bone]!.LocalToWorld).Z * weight;
+            nearest = Math.Min(nearest, z);
+        }
+        return nearest;
     }
 }
