@@ -115,7 +115,7 @@ public partial class AgeGate
             var left = TimeSpan.FromSeconds(Math.Ceiling(_waitTimer.TimeLeft));
             if (left == shown) return;
             shown = left;
-            ShowMessage($@"{AgeGateUtilities.GetLocalizedText("AGEGATE_TRY")} {left:m\:ss}");
+            ShowMessage($@"{AgeGateUtilities.GetLocalizedText("AGEGATE_WAIT")} {left:m\:ss}");
         }
     }
 

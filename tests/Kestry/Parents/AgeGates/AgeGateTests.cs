@@ -163,16 +163,40 @@ public sealed class AgeGateTests
         using var fixture = new AgeGateFixture();
         fixture.OpenGate(type);
         fixture.Perform("wrong");
-        Assert.DoesNotContain("AGEGATE_TRY", AgeGateFixture.TextOf(label));
+        Assert.DoesNotMatch("AGEGATE_(TRY|WAIT)", AgeGateFixture.TextOf(label));
         fixture.Perform("wrong");
         fixture.OpenGate(type);
-        Assert.StartsWith("AGEGATE_TRY 0:0", AgeGateFixture.TextOf(label));
+        Assert.StartsWith("AGEGATE_WAIT 0:0", AgeGateFixture.TextOf(label));
         fixture.Perform("right");                                     // ignored
         Assert.Equal("AGE_GATE", AgeGateFixture.CurrentViewKey);
         fixture.Play.StepFor(4);
-        Assert.DoesNotContain("AGEGATE_TRY", AgeGateFixture.TextOf(label));
+        Assert.DoesNotMatch("AGEGATE_(TRY|WAIT)", AgeGateFixture.TextOf(label));
         fixture.Perform("right");
         Assert.Equal("Success", fixture.Results[^1]);
+    }
+
+    [Fact]
+    public void Texts_fit_in_every_language()
+    {
+        using var fixture = new AgeGateFixture();
+        var localization = new LocalizationService([]);
+        CoreServices.Set<ILocalizationService>(localization);
+        foreach (var language in localization.SupportedLocales!)
+            foreach (var type in (AgeGateChallengeType[])[Default, BirthYear, Shape, ShapeImage, ExitGate, ExitShapeImage])
+            {
+                localization.Locale = language;
+                fixture.OpenGate(type, set: static gate => gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = "Hello Toy Trains");
+                Assert.All(Objects.FindActive<KUIText>(), text => Assert.True(Fits(text), $"{language!.ID}, {type}: \"{text.Value}\" does not fit into {text.Name}"));
+            }
+
+        static bool Fits(KUIText text)
+        {
+            var layout = new TextLayout();
+            var settings = text.SettingsFor(text.Rect.Size);
+            layout.Generate(text.Value, settings);
+            var needed = TextLayout.Measure(text.Value, settings with { BestFit = false, Size = layout.FittedSize });
+            return needed.X <= settings.Extents.X + 1 && needed.Y <= settings.Extents.Y + 1;
+        }
     }
 
     /// <summary>After a third wrong answer, the gate pauses for 25 seconds.</summary>
@@ -186,7 +210,7 @@ public sealed class AgeGateTests
         fixture.Play.StepFor(secondsBeforeThird, 1);
         fixture.OpenGate(ExitGate);
         fixture.Perform("wrong");
-        Assert.Equal(isPaused, AgeGateFixture.TextOf("Title").Contains("AGEGATE_TRY"));
+        Assert.Equal(isPaused, AgeGateFixture.TextOf("Title").Contains("AGEGATE_WAIT"));
     }
 
     [Fact]
