@@ -18,7 +18,7 @@ public sealed class ProgramTests
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var process = Process.Start(start)!;
-        Assert.Equal("Please unpack the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
+        Assert.Equal("Please unzip the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 
     /// <summary>Needs a display, as "./test" provides.</summary>
@@ -39,7 +39,7 @@ public sealed class ProgramTests
         if (!process.WaitForExit(TimeSpan.FromSeconds(60))) process.Kill();
         var output = process.StandardError.ReadToEnd();
         process.WaitForExit();
-        Assert.Contains("The graphics driver of this computer is too old for Käthe's Pairs.", output);
+        Assert.Contains("This computer’s graphics driver is too old for Käthe's Pairs.", output);
         Assert.Matches($"Warning: SHADER: .*{driverMessage}", output);
         Assert.Equal(1, process.ExitCode);
     }

@@ -13,21 +13,21 @@ internal static partial class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()
     {
-        ["en"] = "Please unpack the whole folder first, then start {0} from there.",
-        ["de"] = "Bitte zuerst den ganzen Ordner entpacken und {0} dann dort starten.",
-        ["fr"] = "Veuillez d'abord décompresser tout le dossier, puis y lancer {0}.",
+        ["en"] = "Please unzip the whole folder first, then start {0} from there.",
+        ["de"] = "Bitte entpacken Sie zuerst den ganzen Ordner und starten Sie {0} dann dort.",
+        ["fr"] = "Veuillez d’abord décompresser tout le dossier, puis y lancer {0}.",
         ["es"] = "Primero descomprima toda la carpeta y luego inicie {0} desde ella.",
-        ["pt"] = "Primeiro descompacte a pasta inteira e depois inicie o {0} a partir dela.",
+        ["pt"] = "Primeiro descompacte a pasta inteira e depois abra o {0} a partir dela.",
         ["ja"] = "まずフォルダー全体を展開してから、その中の{0}を起動してください。"
     };
     public static readonly Dictionary<string, string> OldDriver = new()
     {
-        ["en"] = "The graphics driver of this computer is too old for {0}. A newer one helps: the computer's updates may bring it.",
-        ["de"] = "Der Grafiktreiber dieses Computers ist zu alt für {0}. Ein neuerer hilft: Vielleicht bringen ihn die Updates des Computers mit.",
-        ["fr"] = "Le pilote graphique de cet ordinateur est trop ancien pour {0}. Installez-en un plus récent, par exemple avec les mises à jour de l'ordinateur.",
-        ["es"] = "El controlador gráfico de este ordenador es demasiado antiguo para {0}. Instale uno más reciente, por ejemplo con las actualizaciones del ordenador.",
-        ["pt"] = "O driver de vídeo deste computador é antigo demais para o {0}. Instale um mais novo, por exemplo pelas atualizações do computador.",
-        ["ja"] = "このコンピューターのグラフィックドライバーは、{0}には古すぎます。コンピューターの更新などで、新しいドライバーを入れてください。"
+        ["en"] = "This computer’s graphics driver is too old for {0}. Installing the computer’s updates may fix this.",
+        ["de"] = "Der Grafiktreiber dieses Computers ist zu alt für {0}. Vielleicht hilft es, die Updates des Computers zu installieren.",
+        ["fr"] = "Le pilote graphique de cet ordinateur est trop ancien pour {0}. Installer les mises à jour de l’ordinateur peut résoudre le problème.",
+        ["es"] = "El controlador gráfico de este equipo es demasiado antiguo para {0}. Instalar las actualizaciones del equipo puede solucionarlo.",
+        ["pt"] = "O driver de vídeo deste computador é antigo demais para o {0}. Instalar as atualizações do computador pode resolver o problema.",
+        ["ja"] = "このコンピューターのグラフィックドライバーが古いため、{0}を起動できません。コンピューターの更新プログラムをインストールすると、解決することがあります。"
     };
 
     /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
