@@ -28,4 +28,13 @@ public sealed class ShippedTextsTests : IDisposable
         Assert.All(service.SupportedLocales!, locale => Assert.Equal(english, provider.GetStrings(locale!).Keys.Order()));
         Assert.Equal(["en", "fr", "es", "de", "pt-BR", "ja"], service.SupportedLocales!.Select(locale => locale!.ID));
     }
+
+    /// <summary>Without a no-break space, a French question mark may end up alone in the next line.</summary>
+    [Fact]
+    public void Texts_have_curved_quotes_and_French_ones_no_break_spaces()
+    {
+        var provider = new JsonContentProvider();
+        foreach (var locale in new LocalizationService([]).SupportedLocales!)
+            Assert.All(provider.GetStrings(locale!).Values, text => Assert.DoesNotMatch(locale!.ID == "fr" ? "['\"]| [?!:;»]|« " : "['\"]", text));
+    }
 }
