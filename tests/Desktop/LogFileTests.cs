@@ -24,7 +24,7 @@ public sealed class LogFileTests : IDisposable
     }
 
     [Fact]
-    public void Lines_that_a_full_disk_refuses_are_written_as_soon_as_there_is_space()
+    public void Log_lines_are_written_later_if_the_disk_was_full()
     {
         var log = new LogFile();
         log.Open(folder.Path);

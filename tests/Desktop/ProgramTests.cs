@@ -8,7 +8,7 @@ public sealed class ProgramTests
     /// The test starts the program in its build folder. One of the folders above it has content, but a packed program must only use content of its own.
     /// </summary>
     [Fact]
-    public void Packed_program_without_its_content_asks_the_user_to_unpack_it()
+    public void Program_started_from_inside_a_zip_file_asks_the_user_to_unpack_it()
     {
         var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
         using var folder = new TestContent();

@@ -23,7 +23,7 @@ public sealed class SingleInstanceTests
     }
 
     [Fact]
-    public void Players_folder_is_closed_to_other_users_even_if_it_already_exists()
+    public void User_folder_is_not_accessible_to_other_users_of_the_computer()
     {
         if (OperatingSystem.IsWindows()) return;
         using var play = new Play();

@@ -14,7 +14,7 @@ public sealed class WindowTests
         Assert.Equal(new(width, height), WindowSize.InitialSizeOn(new(screenWidth, screenHeight)));
 
     [Fact]
-    public void Graphics_card_reports_its_name()
+    public void GenericGpu_returns_the_name_of_the_graphics_card()
     {
         using var play = new Play();
         using var window = new Window(640, 360, "Test", isHidden: true);

@@ -36,7 +36,7 @@ public sealed class DevelopmentServersTests : IDisposable
     }
 
     [Fact]
-    public void Server_configuration_is_applied_and_player_data_restored()
+    public void Server_configuration_is_applied_and_progress_restored_on_a_second_device()
     {
         App.UserFolder = firstDevice;
         Preferences.Set("FtuxCompleted", 1);

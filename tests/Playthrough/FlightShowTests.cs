@@ -8,7 +8,7 @@ public sealed class FlightShowTests : IDisposable
     public void Dispose() => Directory.Delete(userFolder, true);
 
     [Fact]
-    public void Player_draws_a_figure_and_leaves_during_the_next_one()
+    public void Player_draws_a_flight_figure_and_leaves_the_show_early()
     {
         using var game = new GameProcess(userFolder);
         game.EnterTownWith("Tansy");

@@ -16,7 +16,7 @@ public sealed class LocationPathTests
     public static TheoryData<string> Ways => [.. Files.All.Where(file => file.Path.EndsWith("/Ways", StringComparison.Ordinal)).Select(file => file.Path)];
 
     [Theory, MemberData(nameof(Ways))]
-    public void Exits_and_stroll_positions_are_reachable_from_the_spawn_point(string path)
+    public void All_exits_and_NPC_destinations_are_reachable_from_the_spawn_point(string path)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>(path)!).Transform;
@@ -33,7 +33,7 @@ public sealed class LocationPathTests
 
     /// <summary>Props may not make a path too narrow. All positions that can be reached without them must still be reachable.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach")]
-    public void Props_leave_wide_paths_to_all_positions(string location)
+    public void Props_do_not_make_any_position_of_a_location_unreachable(string location)
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
@@ -139,7 +139,7 @@ public sealed class LocationPathTests
     }
 
     [Fact]
-    public void Path_from_the_first_trail_to_the_room_avoids_quest_givers()
+    public void Path_from_the_tutorial_trail_to_the_palace_avoids_quest_givers()
     {
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>("Scenery/SaltmereBay/Ways")!).Transform;

@@ -23,7 +23,7 @@ public sealed class MouseAndKeysTests : IDisposable
     }
 
     [Fact]
-    public void Clicks_and_key_presses_between_two_frames_are_not_lost_or_moved()
+    public void All_clicks_and_key_presses_between_two_frames_are_reported()
     {
         var corner = Raylib.GetWindowPosition();
         RunXdotool("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
@@ -61,7 +61,7 @@ public sealed class MouseAndKeysTests : IDisposable
 
     /// <summary>The keyboard of a remote desktop can send an emoji as two halves (surrogates), which are no characters on their own.</summary>
     [Fact]
-    public void Emoji_that_is_sent_in_two_halves_is_ignored()
+    public void Emoji_typed_as_two_surrogate_characters_is_ignored()
     {
         RealTimeWait.Until(() =>
         {

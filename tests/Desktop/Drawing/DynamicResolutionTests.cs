@@ -49,7 +49,7 @@ public sealed class DynamicResolutionTests
 
     [Theory]
     [InlineData(0.9f), InlineData(0.8f), InlineData(0.58f)]
-    public void Resolution_hardly_changes_if_the_next_one_is_too_slow(float maxScale)
+    public void Resolution_stays_stable_when_the_next_higher_one_is_too_slow(float maxScale)
     {
         Run(3600, _ => resolution.Scale > maxScale ? Late : OnTime);
         Assert.InRange(changes, 1, 14);                      // up to four reductions, and five attempts
@@ -57,7 +57,7 @@ public sealed class DynamicResolutionTests
     }
 
     [Fact]
-    public void First_seconds_of_a_stage_are_ignored()
+    public void Slow_frames_right_after_loading_a_stage_do_not_lower_the_resolution()
     {
         for (int stage = 0; stage < 10; stage++)
         {

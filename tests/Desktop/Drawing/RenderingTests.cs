@@ -48,7 +48,7 @@ public sealed class RenderingTests : IDisposable
         Assert.True(Vector4.Distance(expected.AsVector, actual.AsVector) < 0.05f, $"expected {expected}, got {actual}");
 
     [Fact]
-    public void Rendering_works_after_unused_program_code_was_released()
+    public void Rendering_works_after_ReleaseCode_has_freed_unused_machine_code()
     {
         CreateUICamera();
         play.Step();
@@ -59,7 +59,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Image_is_whole_until_code_draws_over_it()
+    public void HasWholeImage_is_true_only_right_after_a_complete_frame()
     {
         var camera = CreateUICamera();
         play.Step();
@@ -132,7 +132,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Camera_filter_can_keep_or_replace_the_image()
+    public void Camera_filter_can_replace_the_rendered_image_or_leave_it_unchanged()
     {
         var camera = CreateUICamera();
         CreateSquare(red, Vector3.Zero);
@@ -250,7 +250,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData("Low", false), InlineData("Medium", true), InlineData("High", false), InlineData("High", true)]
-    public void Prepared_stage_is_drawn_without_compiling_shaders(string level, bool hasLamp)
+    public void Preparing_all_shaders_avoids_compilation_while_a_stage_is_drawn(string level, bool hasLamp)
     {
         Quality.Set(Quality.Find(level));
         if (hasLamp) Objects.New("Lamp").Add<Light>();
@@ -272,7 +272,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData("Low"), InlineData("High")]
-    public void Target_kept_in_sight_is_visible_through_an_object_in_front_of_it(string level)
+    public void KeepInSight_shows_its_target_through_an_object_in_front_of_it(string level)
     {
         Quality.Set(Quality.Find(level));
         var (camera, tansy) = CreateStage();
@@ -298,7 +298,7 @@ public sealed class RenderingTests : IDisposable
 
     /// <summary>Cutting only a hole into a lamp would leave its top floating in the air.</summary>
     [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
-    public void Lamp_in_front_of_the_camera_target_disappears_entirely_but_a_character_stays(string model, bool disappears)
+    public void KeepInSight_hides_a_whole_lamp_but_never_a_character(string model, bool disappears)
     {
         var (camera, tansy) = CreateStage();
         var keepInSight = camera.Object.Add<KeepInSight>();
@@ -325,7 +325,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Object_hidden_to_keep_the_camera_target_in_sight_casts_no_shadow(bool isStatic)
+    public void Object_hidden_by_KeepInSight_casts_no_shadow(bool isStatic)
     {
         var (camera, tansy) = CreateStage();
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
@@ -349,7 +349,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Fading_object_hides_its_own_back_side()
+    public void Half_transparent_object_does_not_show_its_own_back_side()
     {
         var (camera, tansy) = CreateStage();
         var post = Objects.New("Post");
@@ -380,7 +380,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Rendering_between_frames_uses_the_current_pose()
+    public void Rendering_a_camera_manually_uses_the_current_object_positions()
     {
         var (camera, tansy) = CreateStage();
         play.Step();
@@ -418,7 +418,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Theory, InlineData("High"), InlineData("Low")]
-    public void Shadow_of_a_resting_object_moves_in_the_same_frame_as_the_object(string level)
+    public void Shadow_moves_in_the_same_frame_as_an_object_that_was_at_rest(string level)
     {
         Quality.Set(Quality.Find(level));
         CreateStage().Tansy.SetActive(false);
@@ -443,7 +443,7 @@ public sealed class RenderingTests : IDisposable
     }
 
     [Fact]
-    public void Shadows_do_not_flicker_when_objects_start_to_move_and_follow_the_camera()
+    public void Shadows_do_not_flicker_while_the_camera_and_other_objects_move()
     {
         var (camera, tansy) = CreateStage();
         tansy.SetActive(false);

@@ -90,7 +90,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void Trigger_starts_its_transition_once_all_other_conditions_are_met()
+    public void Trigger_waits_until_all_other_conditions_of_its_transition_are_met()
     {
         var (chest, _, lid) = MakeChest();
         chest.SetBool("Locked", true);
@@ -278,7 +278,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Theory, InlineData(""), InlineData(", \"PlaysByName\": true, \"Layers\": [{\"States\": {\"Rest\": {}}}]")]
-    public void Placeholders_of_a_controller_can_be_replaced_by_clips_and_played_by_name(string more)
+    public void OverrideController_can_replace_placeholder_clips_and_play_them(string more)
     {
         content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
         var (prop, recorder, lid) = MakeChest("Prop");

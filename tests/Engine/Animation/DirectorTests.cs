@@ -84,7 +84,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void Missing_methods_and_streams_without_a_target_are_logged()
+    public void Sequence_logs_missing_methods_and_tracks_without_a_target()
     {
         content.Write("room/Outro.asset.json", """{"type": "SequenceAsset", "Tracks": [{"Stream": "Narrator", "Calls": [{"Method": "Sya", "Argument": "bye"}]}, {"Stream": "Whale"}]}""");
         director.Asset = Resources.Load<SequenceAsset>("Outro");
@@ -95,7 +95,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void Stopped_handler_may_destroy_the_director_and_destroyed_targets_are_skipped()
+    public void Director_can_be_destroyed_in_its_Stopped_handler_and_skips_destroyed_targets()
     {
         director.Play();
         Objects.DestroyNow(gull);

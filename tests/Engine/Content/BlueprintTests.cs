@@ -79,7 +79,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void Wildcard_stands_for_all_files_in_a_folder_or_all_children()
+    public void Asterisk_in_a_content_path_matches_all_files_or_children()
     {
         using var play = new Play();
         foreach (var (room, name) in ((string, string)[])[("town", "Brass"), ("beach", "Shell")])
@@ -212,7 +212,7 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
-    public void Struct_without_values_keeps_its_default_values()
+    public void Struct_fields_that_a_file_omits_keep_their_default_values()
     {
         using var play = new Play();
         content.Write("room/Red.template.json", """{"name": "Red", "components": [{"type": "Carriage", "Lamps": {"Normal": "39324A"}}]}""");

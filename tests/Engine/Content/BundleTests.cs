@@ -24,7 +24,7 @@ public sealed class BundleTests
 
     /// <param name="hasApp">True if the app itself also has files with the same paths as those in the bundles.</param>
     [Theory, InlineData(false), InlineData(true)]
-    public void Assets_in_a_bundle_find_each_other_until_the_bundle_is_closed(bool hasApp)
+    public void Assets_in_a_bundle_can_refer_to_each_other_until_it_is_closed(bool hasApp)
     {
         var bell = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
         using var content = new TestContent();
@@ -100,7 +100,7 @@ public sealed class BundleTests
     }
 
     [Theory, InlineData("Hat", "on top"), InlineData("Cards/Hat", "a card"), InlineData("Cards/Hat.txt", "a card")]
-    public void Bundle_finds_assets_that_have_the_same_file_name(string asset, string text)
+    public void Bundle_finds_each_of_several_assets_with_the_same_file_name(string asset, string text)
     {
         using var content = new TestContent();
         using var play = new Play();

@@ -21,7 +21,7 @@ public sealed class ContentTests : IDisposable
     [InlineData("Greeting")]
     [InlineData("Texts/Hello")]
     [InlineData("Texts/Hello.txt")]
-    public void Completed_is_raised_in_a_later_frame_even_for_handlers_added_after_loading(string key)
+    public void Load_handle_raises_Completed_in_a_later_frame_even_if_already_loaded(string key)
     {
         using var play = new Play();
         int callCount = 0;
@@ -46,7 +46,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void WaitForCompletion_returns_the_result_but_handlers_are_called_in_a_later_frame()
+    public void WaitForCompletion_returns_the_asset_but_Completed_is_raised_in_a_later_frame()
     {
         using var play = new Play();
         var handle = Content.Load<TextAsset>("Greeting");
@@ -59,7 +59,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Missing_asset_is_an_error_but_an_unknown_label_is_not()
+    public void Loading_a_missing_asset_fails_but_an_unknown_label_returns_nothing()
     {
         using var play = new Play();
         var handle = Content.Load<TextAsset>("Texts/Bye");
@@ -74,7 +74,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Label_contains_the_entries_of_all_content_folders()
+    public void Content_label_combines_the_entries_of_all_content_folders()
     {
         using var play = new Play();
         var locations = Content.Locations("All");
@@ -143,7 +143,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Shared_files_are_listed_before_files_of_the_app_with_the_same_path()
+    public void Shared_file_precedes_the_apps_own_file_with_the_same_path()
     {
         using var play = new Play();
         string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
@@ -154,7 +154,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Bundle_opens_for_its_first_asset_and_closes_after_its_last()
+    public void Asset_bundle_stays_open_while_any_of_its_assets_is_in_use()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);
@@ -182,7 +182,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void WaitForCompletion_of_a_bundled_asset_is_not_delayed_by_a_silent_server()
+    public void WaitForCompletion_of_a_bundled_asset_does_not_wait_for_pending_web_requests()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.PackagedFolder);

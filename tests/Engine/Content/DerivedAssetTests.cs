@@ -53,7 +53,7 @@ public sealed class DerivedAssetTests : IDisposable
     };
 
     [Theory, MemberData(nameof(LoadMethods), DisableDiscoveryEnumeration = true)]
-    public void Every_load_method_returns_derived_sprites_and_controllers(Func<string, Type, object?> load)
+    public void All_load_methods_create_sprites_from_images_and_controllers_from_models(Func<string, Type, object?> load)
     {
         var bee = Assert.IsType<Sprite>(load("Textures/Stickers/Bee", typeof(Sprite)));
         Assert.Equal(new Rect(0, 0, 4, 2), bee.Rect);
@@ -61,7 +61,7 @@ public sealed class DerivedAssetTests : IDisposable
     }
 
     [Fact]
-    public void Derived_sprites_and_controllers_are_shared_by_content_and_code()
+    public void Content_and_code_share_the_sprite_created_from_an_image()
     {
         var album = Resources.Load<Album>("Pages/Album")!;
         Assert.Same(Resources.Load<Sprite>("Textures/Stickers/Bee"), album.Cover);

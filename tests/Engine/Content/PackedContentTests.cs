@@ -38,7 +38,7 @@ public sealed class PackedContentTests
     }
 
     [Theory, InlineData(0, 12)]
-    public void Random_content_is_the_same_in_a_bundle_and_in_the_app(int from, int count)
+    public void Random_content_loads_identically_from_a_bundle_and_from_files(int from, int count)
     {
         for (int seed = from; seed < from + count; seed++)
         {
@@ -48,7 +48,7 @@ public sealed class PackedContentTests
     }
 
     [Fact, Trait("Length", "Trial")]
-    public void Random_content_is_the_same_in_400_trials() => Random_content_is_the_same_in_a_bundle_and_in_the_app(0, 400);
+    public void Random_content_loads_identically_from_a_bundle_and_from_files_in_400_trials() => Random_content_loads_identically_from_a_bundle_and_from_files(0, 400);
 
     private static (List<string> Own, List<string> Packed) Compare(int seed)
     {

@@ -122,7 +122,7 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
-    public void Event_calls_in_a_scene_file_pass_their_arguments_and_mistakes_are_logged()
+    public void Events_in_a_scene_file_call_methods_with_arguments_and_log_mistakes()
     {
         using var play = new Play().ExpectErrors();
         content.Write("a/Scenes/Kitchen.scene.json", """

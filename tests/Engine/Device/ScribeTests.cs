@@ -27,7 +27,7 @@ public sealed class ScribeTests
     }
 
     [Fact]
-    public void Full_disk_blocks_all_later_writes()
+    public void Full_disk_delays_all_later_writes_until_there_is_space()
     {
         using var play = new Play();
         bool isFull = true;
@@ -45,7 +45,7 @@ public sealed class ScribeTests
     }
 
     [Fact]
-    public void File_moved_by_another_reader_while_it_is_read_causes_no_error()
+    public void File_deleted_while_it_is_being_read_causes_no_error()
     {
         using var play = new Play();
         SafeFile.WriteWithBackup(PathOf("Coins"), [1]);

@@ -33,7 +33,7 @@ public sealed class WebTests
     }
 
     [Theory, InlineData(2, true), InlineData(61, false)]
-    public void Request_without_a_response_can_be_aborted_and_times_out_after_a_minute(int seconds, bool isRunning)
+    public void Request_without_a_response_times_out_after_a_minute(int seconds, bool isRunning)
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", _ => null);

@@ -111,7 +111,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Counters_include_the_memory_of_sounds_and_videos()
+    public void Memory_counters_include_sounds_and_videos()
     {
         using var play = new Play();
         using var videos = new TestVideos();

@@ -25,7 +25,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Coroutine_continues_frame_by_frame()
+    public void Coroutine_resumes_when_each_yielded_wait_has_ended()
     {
         using var play = new Play();
         play.Step();
@@ -111,7 +111,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Waits_use_game_or_unscaled_time_and_can_be_yielded_more_than_once()
+    public void Waiting_for_seconds_pauses_with_the_game_unless_they_are_unscaled()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -248,7 +248,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Repeated_calls_continue_on_an_inactive_object_until_it_is_destroyed()
+    public void Repeat_keeps_calling_on_an_inactive_object_until_it_is_destroyed()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -263,7 +263,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void Repeated_call_can_restart_itself()
+    public void Method_called_by_Repeat_can_restart_the_repetition()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();

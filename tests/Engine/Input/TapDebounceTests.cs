@@ -38,7 +38,7 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Theory, InlineData(0.1f, "Open"), InlineData(0.2f, "Open New")]
-    public void Tap_of_the_other_hand_presses_nothing_on_a_view_that_has_just_opened(float seconds, string expected)
+    public void Tap_elsewhere_presses_nothing_on_a_view_that_has_just_opened(float seconds, string expected)
     {
         New("Open").Click.Add(() =>
         {

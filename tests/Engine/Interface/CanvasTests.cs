@@ -131,7 +131,7 @@ public sealed class CanvasTests
     [Theory]
     [InlineData(1280, 720, 0.9375f)]
     [InlineData(800, 1000, 1.302f)]
-    public void Screen_canvas_fits_the_screen_and_keeps_its_size_in_world_mode(float width, float height, float pixels)
+    public void Canvas_fits_the_screen_and_keeps_that_size_in_world_space(float width, float height, float pixels)
     {
         using var ui = new TestCanvas();
         Display.Main.RenderingSize = new(width, height);

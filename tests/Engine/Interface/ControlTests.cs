@@ -36,7 +36,7 @@ public sealed class ControlTests
     [InlineData(ScrollMovement.Clamped, 0, 0)]
     [InlineData(ScrollMovement.Elastic, 20, 100)]
     [InlineData(ScrollMovement.Unrestricted, 160, 160)]
-    public void Scroll_movement_defines_what_happens_beyond_the_end(ScrollMovement movement, float min, float max)
+    public void ScrollMovement_limits_how_far_a_list_can_be_dragged_beyond_its_end(ScrollMovement movement, float min, float max)
     {
         using var ui = new TestCanvas();
         var view = NewScrollRect(ui, movement);
@@ -53,7 +53,7 @@ public sealed class ControlTests
     }
 
     [Fact]
-    public void Scroll_position_is_set_immediately_and_the_wheel_continues_from_there()
+    public void Mouse_wheel_scrolls_on_from_a_position_set_by_code()
     {
         using var ui = new TestCanvas();
         var view = NewScrollRect(ui);

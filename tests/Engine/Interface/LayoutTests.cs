@@ -70,7 +70,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void Components_are_notified_of_a_new_size_and_can_change_it_again()
+    public void Component_can_resize_its_rectangle_again_when_notified_of_a_new_size()
     {
         using var play = new Play();
         var parent = New("Parent", null, 400, 300);
@@ -154,7 +154,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void Hidden_text_can_be_measured_and_hidden_panel_laid_out()
+    public void Layout_can_be_calculated_for_hidden_texts_and_panels()
     {
         using var play = new Play();
         var panel = New("Panel", null, 300, 10);

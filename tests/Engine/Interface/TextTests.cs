@@ -86,7 +86,7 @@ public sealed class TextTests
 
     /// <summary>The game's font has no Japanese characters, so they are drawn with a system font.</summary>
     [Fact]
-    public void System_font_is_as_bold_as_the_text_beside_it()
+    public void System_font_used_for_missing_characters_is_equally_bold()
     {
         using var play = new Play();
         Font regular = Resources.Load<Font>("Fonts/Hopround-Regular")!, bold = Resources.Load<Font>("Fonts/Hopround-Bold")!, heading = Resources.Load<Font>("Fonts/Hopround-ExtraBold")!;

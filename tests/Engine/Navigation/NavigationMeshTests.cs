@@ -48,7 +48,7 @@ public sealed class NavigationMeshTests
     [InlineData(0, 0)]
     [InlineData(2, 0)]
     [InlineData(20, 30)]
-    public void Queries_and_paths_fail_without_walkable_ground(float size, float obstacle)
+    public void Navigation_queries_and_paths_fail_without_walkable_ground(float size, float obstacle)
     {
         using var play = new Play();
         if (size > 0) CreateGround(size, Square(0, 0, obstacle, obstacle)).Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
@@ -246,7 +246,7 @@ public sealed class NavigationMeshTests
     /// at each position.
     /// </summary>
     [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
-    public void Overlapping_obstacles_in_a_row_are_avoided_like_single_ones(float maxOffset)
+    public void Path_around_overlapping_obstacles_is_as_short_as_around_a_single_one(float maxOffset)
     {
         using var play = new Play();
         Dice.Seed(5);

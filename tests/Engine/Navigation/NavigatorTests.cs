@@ -42,7 +42,7 @@ public sealed class NavigatorTests
 
     /// <summary>With stones of 0.3 metres, the front and the hind hooves are above gaps at the same time.</summary>
     [Theory, InlineData(1, 0.08f), InlineData(0.3f, 0.04f)]
-    public void Walker_keeps_its_height_over_the_gaps_of_a_pavement_or_pier(float length, float gap)
+    public void Walker_keeps_its_height_while_crossing_gaps_in_the_pavement(float length, float gap)
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(30);
@@ -134,7 +134,7 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Stopped_walker_keeps_its_path_and_UpdatePosition_can_be_turned_off()
+    public void Walker_stays_in_place_while_stopped_or_without_UpdatePosition()
     {
         using var play = new Play();
         NavigationMeshTests.CreateGround(20);

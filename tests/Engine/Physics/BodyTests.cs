@@ -236,7 +236,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void Trigger_events_agree_with_the_overlap_test()
+    public void Trigger_reports_contact_exactly_while_the_colliders_overlap()
     {
         using var play = new Play();
         var zone = Box("Zone", Vector3.Zero, new(2, 2, 2));
@@ -264,7 +264,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void Colliders_of_one_body_never_touch_each_other_and_report_to_the_body()
+    public void Colliders_of_one_body_ignore_each_other_and_report_contacts_to_the_body()
     {
         using var play = new Play();
         Ground();

@@ -75,7 +75,7 @@ public sealed class QueryTests
     [Theory]
     [InlineData(0, 0, 0)]
     [InlineData(83.1f, 12.7f, -211.3f)]
-    public void Flat_box_right_behind_the_near_plane_receives_every_touch(float x, float y, float z)
+    public void Raycasts_hit_a_flat_collider_directly_behind_the_near_plane(float x, float y, float z)
     {
         using var play = new Play();
         var camera = Objects.New("Camera").Transform;

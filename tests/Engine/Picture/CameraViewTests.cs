@@ -52,7 +52,7 @@ public sealed class CameraViewTests : IDisposable
     }
 
     [Fact]
-    public void Cameras_are_sorted_by_depth_and_the_topmost_with_IsMain_is_Main()
+    public void Main_camera_is_the_enabled_IsMain_camera_with_the_greatest_depth()
     {
         var high = Objects.New("High").Add<Camera>();
         high.Depth = 5;

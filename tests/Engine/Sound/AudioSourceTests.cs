@@ -89,7 +89,7 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
-    public void Loop_that_is_paused_exactly_at_its_start_counts_as_started()
+    public void Loop_paused_exactly_at_its_start_resumes_instead_of_restarting()
     {
         using var play = new Play();
         var capture = new AudioCapture();
@@ -307,7 +307,7 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
-    public void Audio_filter_changes_its_source_or_everything_if_it_is_on_the_listener()
+    public void Audio_filter_affects_its_own_source_or_all_when_on_the_listener()
     {
         using var play = new Play();
         var capture = new AudioCapture();
@@ -345,7 +345,7 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
-    public void Sound_without_an_audio_device_is_in_time_with_the_frames()
+    public void Sounds_advance_with_unscaled_time_without_an_audio_device()
     {
         using var play = new Play();
         var source = Source(AudioCapture.Tone(400, seconds: 0.5f));

@@ -67,7 +67,7 @@ public sealed class SoundFileTests
     }
 
     [Fact]
-    public void Loop_that_is_decoded_too_late_is_in_time_with_others()
+    public void Loop_that_is_decoded_late_starts_in_sync_with_other_loops()
     {
         using var play = new Play();
         using var canDecode = new ManualResetEventSlim();

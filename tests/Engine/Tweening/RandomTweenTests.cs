@@ -154,7 +154,7 @@ internal sealed class RandomTweens
 public sealed class RandomTweenTests
 {
     [Theory, InlineData(false, false), InlineData(false, true), InlineData(true, false)]
-    public void Random_tweens_end_at_their_goals_and_punches_leave_no_trace(bool hasMoves, bool killsTweens)
+    public void Random_tweens_end_at_their_goals_and_punches_restore_the_transform(bool hasMoves, bool killsTweens)
     {
         for (int seed = 0; seed < 80; seed++) Assert.Null(RandomTweens.Run(seed, tweens => tweens.FindDeviation(hasMoves, killsTweens)));
     }

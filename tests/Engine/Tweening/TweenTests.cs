@@ -345,7 +345,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Scale_set_after_a_killed_punch_is_kept_by_the_next_punch()
+    public void Scale_set_after_killing_a_punch_survives_the_next_punch()
     {
         var punch = ball.PunchScale(new(0.4f), 1, vibrato: 2, elasticity: 0);
         play.StepFor(0.25f);

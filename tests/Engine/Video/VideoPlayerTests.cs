@@ -116,7 +116,7 @@ public sealed class VideoPlayerTests
     }
 
     [Fact]
-    public void Video_follows_its_sound_which_follows_its_audio_source()
+    public void Video_stays_in_sync_when_its_audio_source_is_paused()
     {
         using var play = new Play();
         using var videos = new TestVideos();
@@ -234,7 +234,7 @@ public sealed class VideoPlayerTests
     [Theory]
     [InlineData(VideoRenderMode.CameraNearPlane, true)]
     [InlineData(VideoRenderMode.CameraFarPlane, false)]
-    public void Video_on_a_camera_plane_fills_the_view_in_front_or_at_the_back(VideoRenderMode mode, bool isInFront)
+    public void Video_fills_the_camera_view_in_front_of_or_behind_everything(VideoRenderMode mode, bool isInFront)
     {
         using var play = new Play();
         using var videos = new TestVideos();

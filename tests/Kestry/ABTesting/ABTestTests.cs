@@ -29,7 +29,7 @@ public sealed class ABTestTests : IDisposable
     private static Hashtable Sent() => ABTest.ParameterJsonContent().HashtableFromJson();
 
     [Fact]
-    public void Server_receives_the_state_of_the_user_and_the_test_group()
+    public void Server_request_contains_the_user_state_and_the_test_group()
     {
         Phone.Current.LocaleId = "fr-CA";
         var configuration = Start(installs: 2);
@@ -43,7 +43,7 @@ public sealed class ABTestTests : IDisposable
     }
 
     [Fact]
-    public void Ineligible_users_and_internal_devices_stay_so_whatever_the_server_sends()
+    public void Server_cannot_make_ineligible_users_eligible_or_internal_devices_external()
     {
         var configuration = Start();
         configuration.LoadFromJsonString("""{"IsUserEligible": false, "IsInternal": true, "StoreLocation": "XX", "IsUserNew": "perhaps"}""");
@@ -77,7 +77,7 @@ public sealed class ABTestTests : IDisposable
     }
 
     [Fact]
-    public void Old_user_properties_are_reset_after_a_reinstall()
+    public void Test_group_properties_of_the_user_are_reset_after_a_reinstall()
     {
         var configuration = Start(installs: 3);
         configuration.LoadFromJsonString("""{"UserGroups": [], "Language": "fr"}""");
@@ -85,7 +85,7 @@ public sealed class ABTestTests : IDisposable
     }
 
     [Fact]
-    public void Store_locale_contains_country_and_currency()
+    public void Store_locale_combines_the_device_country_and_the_product_currency()
     {
         var events = new List<string>();
         StoreLocalization.LocaleChanged += locale => events.Add(locale.CountryCode + locale.CurrencyCode);

@@ -100,7 +100,7 @@ public sealed class TelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Context_logs_its_events_when_it_ends()
+    public void Unique_event_replaces_the_earlier_events_of_its_telemetry_context()
     {
         recorder.IsReady = true;
         TelemetryServiceManager.Add(recorder);
@@ -123,7 +123,7 @@ public sealed class TelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Event_handler_can_throw_and_add_another_handler()
+    public void Event_handler_can_add_another_handler_before_it_throws_an_exception()
     {
         play.ExpectErrors();
         var events = new List<string>();

@@ -175,7 +175,7 @@ public sealed class CloudSavingTests : IDisposable
 
     /// <param name="wasSkipped">Whether the earlier version skipped the initial download because of local changes.</param>
     [Theory, InlineData(false, 2, 5), InlineData(true, 1, 5)]
-    public void App_update_synchronizes_values_that_an_earlier_version_has_missed(bool wasSkipped, int speed, int shimmers)
+    public void App_update_synchronizes_cloud_values_that_an_earlier_version_has_skipped(bool wasSkipped, int speed, int shimmers)
     {
         var saved = SaveManager.Instance;
         saved.Save("CloudSaveReadHasOccurred", true);
@@ -265,7 +265,7 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     [Fact]
-    public void Local_data_takes_precedence_after_a_server_error_and_a_failed_download()
+    public void Local_data_takes_precedence_after_the_initial_download_has_failed()
     {
         service.Store("Name", "STRING", AccountService.Encode("Old"));
         SaveManager.Instance.Save("Name", "New");

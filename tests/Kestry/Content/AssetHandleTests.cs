@@ -118,7 +118,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void Loading_resources_twice_acquires_a_shared_bundle_once()
+    public void Loading_bundle_resources_twice_needs_only_one_Unload()
     {
         var resources = (BundleResources)CreateResources(Backend.FromBundle);
         resources.Load();
@@ -131,7 +131,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void Disposing_a_reloaded_template_closes_its_bundle_while_dependencies_load()
+    public void Disposing_a_template_handle_in_its_Loaded_event_closes_the_bundle()
     {
         var ball = CreateResources(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
         int loaded = 0;
@@ -209,7 +209,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin, true), InlineData(Backend.Builtin, false), InlineData(Backend.FromBundle, true), InlineData(Backend.FromBundle, false)]
-    public void Same_key_can_load_a_template_and_its_component(Backend backend, bool templateFirst)
+    public void Template_and_its_component_can_be_loaded_with_the_same_key(Backend backend, bool templateFirst)
     {
         var resources = CreateResources(backend);
         var template = resources.GetHandle<SceneObject>("Ball")!;
@@ -223,7 +223,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void Asynchronous_copies_exist_until_their_handle_is_disposed()
+    public void InstantiateAsync_copies_exist_until_destroyed_or_the_handle_is_disposed()
     {
         var kite = (AddressableAssetHandle<SceneObject>)new AddressableResources().GetHandle<SceneObject>("Toys/Kite")!;
         int unloaded = 0;
@@ -275,7 +275,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
-    public void Asset_handler_uses_its_asset_only_while_enabled_even_after_a_wrong_key(Backend backend)
+    public void AssetHandlerBehaviour_uses_its_asset_only_while_enabled(Backend backend)
     {
         play.ExpectErrors();
         content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
@@ -355,14 +355,14 @@ public sealed class AssetHandleTests : IDisposable
     [InlineData("cylinder_assets_all.bundle", "/data/AddressableAssetPack/cylinder_assets_all.bundle", "cylinder", "AddressableAssetPack", "cylinder_assets_all.bundle")]
     [InlineData("toys/Hats_SCENES_all.bundle", "/data/pack/toys/Hats_SCENES_all.bundle", "Hats", "toys", "Hats_SCENES_all.bundle")]
     [InlineData("plain.bundle", "/data/plain.bundle", "", "/data/plain.bundle", "")]
-    public void Location_in_an_asset_pack_is_derived_from_the_bundles_path(string key, string id, string group, string folder, string inPack)
+    public void AssetDeliveryLocation_derives_group_and_folder_from_the_bundle_path(string key, string id, string group, string folder, string inPack)
     {
         var location = new AssetDeliveryLocation(id, key);
         Assert.Equal((group, folder, inPack), (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
     }
 
     [Theory, InlineData(0, true), InlineData(1, false), InlineData(-1, false), InlineData(-1000, false)]
-    public void Bundle_is_valid_if_its_header_contains_the_right_length(int additionalBytes, bool isValid)
+    public void Bundle_file_is_invalid_if_its_length_differs_from_its_header(int additionalBytes, bool isValid)
     {
         var file = Path.Combine(App.CacheFolder, "toys.bundle");
         Pack(file, "Bell");

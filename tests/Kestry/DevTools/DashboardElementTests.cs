@@ -32,7 +32,7 @@ public sealed class DashboardElementTests : IDisposable
     }
 
     [Theory, InlineData("Example Content"), InlineData("Example Content Elements")]
-    public void Dashboard_tabs_can_be_built_from_elements(string tab)
+    public void Dashboard_tab_creates_a_control_for_each_of_its_elements(string tab)
     {
         var elements = Show(tab);
         Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));

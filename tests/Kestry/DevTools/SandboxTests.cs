@@ -47,7 +47,7 @@ public sealed class SandboxTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_the_switch_moves_its_knob_and_handle_and_throws_a_crate()
+    public void Tapping_the_switch_animates_it_and_throws_a_crate()
     {
         var (knob, handle, toggle) = (Find("Knob"), Find("Handle"), Find("Switch").Get<Toggle>()!);
         var (height, rotation) = (knob.LocalPosition.Y, handle.LocalRotation.Z);

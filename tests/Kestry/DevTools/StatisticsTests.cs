@@ -76,7 +76,7 @@ public sealed class StatisticsTests : IDisposable
     }
 
     [Fact]
-    public void Counters_can_be_stopped_and_the_overlay_removed()
+    public void Stopped_counters_show_zero_and_the_overlay_can_be_removed()
     {
         Statistics.UpdateProfilerList([IdPrefix + "DrawCallsCountRecorder"]);
         Statistics.SetupVisualOverlay();

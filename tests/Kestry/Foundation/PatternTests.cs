@@ -70,7 +70,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Observer_is_notified_by_the_subjects_in_its_template_until_it_is_destroyed()
+    public void Observer_is_notified_by_subjects_assigned_in_its_template()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -108,7 +108,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Singleton_component_of_an_app_is_not_updated_while_the_game_is_paused()
+    public void Singleton_component_defined_by_an_app_pauses_with_the_game()
     {
         using var play = new Play();
         _ = GameClock.Instance;
@@ -259,7 +259,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Context_enters_the_next_state_when_the_current_one_is_done_unless_paused()
+    public void State_context_enters_the_next_state_when_the_current_one_is_done()
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
@@ -281,7 +281,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Context_state_can_be_changed_by_handlers_of_state_events()
+    public void Event_handlers_of_a_state_can_change_the_current_state()
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
@@ -303,7 +303,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Handler_of_an_authored_event_is_called_once_and_only_while_enabled()
+    public void Event_asset_calls_a_handler_component_once_and_only_while_enabled()
     {
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
@@ -336,7 +336,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void MethodInvoker_calls_the_methods_of_the_type_argument()
+    public void MethodInvoker_ignores_methods_that_the_type_argument_lacks()
     {
         var alarm = new FireAlarm();
         MethodInvoker.CallMethodWithNameContaining<Alarm>(alarm, "Ring", null);

@@ -14,7 +14,7 @@ public sealed class SplineTests
     [InlineData(PolynomialDegree.Cubic, 7, 0.5f, 3, 6), InlineData(PolynomialDegree.Cubic, 7, 1, 6, 21), InlineData(PolynomialDegree.Cubic, 6, 1, 3, 6), InlineData(PolynomialDegree.Cubic, 3, 0.5f, 0, 0)]
     [InlineData(PolynomialDegree.Quadratic, 3, 0.5f, 1, 1.25f), InlineData(PolynomialDegree.Linear, 3, 0.75f, 1.5f, 2), InlineData(PolynomialDegree.Linear, 1, 0.5f, 0, 0)]
     [InlineData(PolynomialDegree.Quartic, 5, 0.5f, 2, 3.5f), InlineData(PolynomialDegree.Constant, 3, 0.7f, 0, 0), InlineData(PolynomialDegree.Zero, 3, 0.7f, 0, 0)]
-    public void Bezier_spline_returns_points_for_each_degree(PolynomialDegree degree, int count, float t, float x, float y)
+    public void BezierSpline_calculates_the_expected_points_for_each_polynomial_degree(PolynomialDegree degree, int count, float t, float x, float y)
     {
         var position = new BezierSpline(Points(count), degree).GetPoint(t).Position;
         Assert.Equal((x, y), (position.X, position.Y), Near);
@@ -30,7 +30,7 @@ public sealed class SplineTests
     }
 
     [Theory, InlineData(PolynomialDegree.Cubic), InlineData(null)]
-    public void Serialized_splines_return_the_same_points(PolynomialDegree? degree)
+    public void Spline_returns_the_same_points_after_serialization(PolynomialDegree? degree)
     {
         Spline curve = degree is { } power ? new BezierSpline(Points(4), power) : new CatmullRomSpline(Points(4)) { UseControlPointNormal = true };
         var serializer = new JsonSerializer();

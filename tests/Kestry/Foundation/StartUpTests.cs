@@ -134,7 +134,7 @@ public sealed class StartUpTests : IDisposable
     }
 
     [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "isIll": true}""", false)]
-    public void Initialization_screen_is_hidden_and_start_actions_run_unless_the_GameInitializer_fails(string? game, bool succeeds)
+    public void Start_actions_run_only_if_the_GameInitializer_succeeds(string? game, bool succeeds)
     {
         play.ExpectErrors();
         content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");

@@ -52,7 +52,7 @@ public sealed class ValueTests
     }
 
     [Fact]
-    public void String_can_be_converted_to_a_game_event_whose_class_was_never_used()
+    public void GameEvent_is_found_by_name_even_if_its_class_was_never_used()
     {
         Assert.Equal("OnGameEventExample1", ((GameEvent)"OnGameEventExample1").Value);
         Assert.Equal("Value: ongameeventexample1", Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1").Message);

@@ -39,7 +39,7 @@ public sealed class InventoryInitializerTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Faulty_definitions_are_logged_and_do_not_affect_others()
+    public void Faulty_item_definitions_are_logged_and_do_not_affect_others()
     {
         Resources.Create<InventoryInitializer>().Initialize();
         Assert.Equal("Kite", CoreServices.Get<IInventoryService>()!.CreateItem("kite", 1)!.ID, ignoreCase: true);

@@ -87,7 +87,7 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Exchange_is_carried_out_without_checking_the_price()
+    public void Exchange_replaces_items_unless_it_contains_an_unknown_item()
     {
         var inventory = CreateInventory();
         var sale = inventory.GetExchange("SALE")!;
@@ -116,7 +116,7 @@ public sealed class InventoryServiceTests : IDisposable
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": 3  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Loss\") is ignored")]
     [InlineData("""  "Gains": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": Exchanges[0]: \"Gains\" has no effect (is \"Gain\" meant?)")]
     [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Price\") is ignored")]
-    public void Invalid_exchanges_are_not_offered(string exchange, string expected, string? message)
+    public void Invalid_item_exchanges_have_no_effect(string exchange, string expected, string? message)
     {
         content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
         var inventory = CreateInventory();
@@ -147,7 +147,7 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Collections_are_loaded_once_and_found_ignoring_case()
+    public void Item_collection_is_loaded_once_and_found_in_any_letter_case()
     {
         bag.Add(new TestItem { ID = "Hat", Quantity = 1 });
         var inventory = CreateInventory();
@@ -164,7 +164,7 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Configuration_sets_the_parameters_of_definitions()
+    public void Configuration_file_sets_the_parameters_of_item_definitions()
     {
         play.ExpectErrors();                                 // logs an error, because the size of the cap is not a string
         var configuration = new InventoryConfiguration("Test");
@@ -176,7 +176,7 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Exception_for_one_item_of_the_catalogue_does_not_affect_others()
+    public void Failing_item_definition_does_not_affect_others()
     {
         play.ExpectErrors();
         content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Broken": {}, "Foreign": {}, "Nameless": {}, "Hat": {"Size": "large", "Colour": "red"}, "Newer": {}}}""");
@@ -194,7 +194,7 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Custom_data_can_be_added_to_definitions_and_removed()
+    public void Custom_data_can_be_added_to_item_definitions_and_removed()
     {
         content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"hat": {"Coins": 5}, "Crown": {"Coins": 900}}}""");
         var inventory = CreateInventory();

@@ -136,7 +136,7 @@ public sealed class AdvertisementTests : IDisposable
     [Theory]
     [InlineData("y", "", "EnterZone is ready"), InlineData("n", "", "EnterZone has no ad"), InlineData("n", "y", "EnterZone is ready"), InlineData("n", "n", "EnterZone has no ad")]
     [InlineData("-", "y", "EnterZone is ready"), InlineData("-", "-", "EnterZone has no ad")]
-    public void Preload_request_ends_with_exactly_one_result(string first, string second, string expected)
+    public void Ad_preload_request_ends_with_exactly_one_result(string first, string second, string expected)
     {
         Begin(first, second);
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
@@ -175,7 +175,7 @@ public sealed class AdvertisementTests : IDisposable
     }
 
     [Fact]
-    public void Requests_are_processed_in_order_and_fail_when_the_view_changes()
+    public void Ad_requests_run_in_order_and_fail_when_the_view_changes()
     {
         Begin("yyy");
         AdvertisementHelper.ShowAdvertisement("EnterZone");
@@ -340,7 +340,7 @@ public sealed class AdvertisementTests : IDisposable
     }
 
     [Theory, InlineData("toy.2", true), InlineData("toy.3", false)]
-    public void SDK_key_is_valid_only_if_the_ID_list_matches_its_hash(string second, bool isComplete)
+    public void Ad_SDK_key_is_invalid_if_its_ID_list_was_changed(string second, bool isComplete)
     {
         var hash = AdKeyEncryption.SHA1HashStringForUTF8String("", "toy.1toy.2");
         _fixture = new(files: new() { ["MasterKeys/keyed"] = $$"""{"ids": ["toy.1", "{{second}}"], "hash": "{{hash}}"}""", ["Configs/KEYED"] = "{}" });

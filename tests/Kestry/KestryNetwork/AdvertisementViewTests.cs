@@ -41,7 +41,7 @@ public sealed class AdvertisementViewTests
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 0, "P")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 1990, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\", \"FilterActions\": {\"EnabledMixedAudienceAgeGate\": {\"Countries\": [\"US\"]}}}", 0, "Q")]
-    public void Warning_view_shows_the_configured_dialog_or_age_gate(string configuration, int birthYear, string expected)
+    public void Ad_warning_view_opens_the_configured_dialog_or_age_gate(string configuration, int birthYear, string expected)
     {
         using var fixture = Begin(configuration);
         if (birthYear > 0) SaveManager.Instance.Save("BIRTHYEAR", birthYear);

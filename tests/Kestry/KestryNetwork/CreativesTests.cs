@@ -43,7 +43,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData("BBA", "FR", false), InlineData("BBA", "fr", true), InlineData("BBA", "DE", true), InlineData("TWH", "FR", true), InlineData("None", "FR", true)]
-    public void Brand_can_be_blocked_in_a_country(string app, string country, bool isAvailable)
+    public void Apps_of_a_brand_can_be_blocked_in_a_country(string app, string country, bool isAvailable)
     {
         var distribution = Read<KestryNetworkDistributionConfiguration>("""{"APP_BRANDS": {"BBA": "Burrow", "TWH": 3}, "BRAND_BLOCKED": {"Burrow": ["FR"]}}""");
         Assert.Equal(isAvailable, distribution.IsAppAvailable(app, country));
@@ -51,7 +51,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData(-1, "P00"), InlineData(0, "P00"), InlineData(0.005f, "P00"), InlineData(9.99f, "P01"), InlineData(9.995f, "P00"), InlineData(10, "P10"), InlineData(29.99f, "P20"), InlineData(1000, "P30")]
-    public void Spending_tier_depends_on_the_total_amount(float total, string tier)
+    public void Spending_tier_depends_on_the_players_total_spending(float total, string tier)
     {
         Assert.Equal("P00", KestryNetworkUser.PlayerSpendingTier);
         KestryNetworkUser.TotalSpending = () => total;
@@ -60,7 +60,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData("en-US", "T1US"), InlineData("en-CA", "T1EN"), InlineData("zh-TW", "T1ZH"), InlineData("ja-JP", "TROW"), InlineData("", "TROW")]
-    public void Country_tier_depends_on_the_locale(string locale, string tier)
+    public void Country_tier_for_ads_is_derived_from_the_device_locale(string locale, string tier)
     {
         Phone.Current.LocaleId = locale;
         StoreLocalization.Initialize();

@@ -43,7 +43,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     }
 
     [Theory, InlineData("ResumeCycle", "CCO LLO MGA CCO", "LLO"), InlineData("sessioncycle", "CCO LLO MGA CCO", "CCO"), InlineData("NoCycle", "CCO CCO CCO CCO", "CCO")]
-    public void Cycle_type_defines_which_app_comes_next(string cycle, string shown, string afterRestart)
+    public void CycleType_decides_which_promoted_app_is_shown_next(string cycle, string shown, string afterRestart)
     {
         Begin();
         var configuration = $$$"""{"Campaigns": {"Places": {"CycleType": "{{{cycle}}}", "Apps": ["CCO", "LLO", "MGA"]} }}""";
@@ -58,7 +58,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
 
     /// <summary>Reads the configuration again while a popup is waiting to be shown.</summary>
     [Fact]
-    public void App_cycle_advances_even_if_configuration_was_read_again()
+    public void Cycle_of_promoted_apps_advances_even_after_a_configuration_reload()
     {
         Begin();
         _ = new KestryNetworkHubAdService();
@@ -115,7 +115,7 @@ public sealed class CrossPromotionConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void Reading_the_configuration_moves_the_tray_to_the_next_app_but_keeps_its_counts()
+    public void Reloading_the_tray_configuration_selects_the_next_app_and_keeps_the_counters()
     {
         Begin();
         string GetConfiguration(int version) => $$$"""{"AppDetails": ["CCO", "LLO", "MGA"], "CycleType": "SessionCycle", "News": {{{version}}}, "Filters": {}, "Locations": {"Landing": {"TrayOrientation": "TOP"}, "Broken": 7}}""";

@@ -46,7 +46,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Attribution_is_requested_until_a_complete_response_arrives()
+    public void Install_attribution_is_requested_until_a_complete_response_arrives()
     {
         var responses = new Queue<string>(["<html>Welcome to the hotel</html>", "{\"campaign\": \"Su", "{\"campaign\": \"Summer\"}"]);
         _fixture.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");
@@ -60,7 +60,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Popup_events_contain_a_count_and_shortened_image_names()
+    public void Closing_a_popup_logs_its_count_and_shortened_image_names()
     {
         for (int i = 0; i < 3; i++)
         {
@@ -75,7 +75,7 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
     }
 
     [Fact]
-    public void Landing_page_reports_what_happened_in_its_tray()
+    public void Landing_page_telemetry_lists_the_apps_tapped_in_its_tray()
     {
         App.ReachabilitySource = static () => Reachability.None;
         DrawerUserActivity.CloseKQLandingPage();

@@ -50,7 +50,7 @@ public sealed class HubButtonTests : IDisposable
     }
 
     [Fact]
-    public void World_space_button_cycles_through_apps_and_accepts_taps_only_at_rest()
+    public void World_space_hub_button_shows_apps_in_turn_and_ignores_taps_while_moving()
     {
         CoreServices.Set<IHardwareService>(new FakeHardware());
         WebHosts.Serve("toys.example", Respond);

@@ -75,7 +75,7 @@ public sealed class InstallationTests : IDisposable
     }
 
     [Fact]
-    public void Restored_ID_without_save_data_counts_as_reinstallation()
+    public void Restored_user_ID_without_save_data_counts_as_a_reinstallation()
     {
         Launch();
         var id = KestryUserData.Instance.PrivateId;
@@ -98,7 +98,7 @@ public sealed class InstallationTests : IDisposable
     }
 
     [Fact]
-    public void Long_absence_counts_as_a_launch_and_play_time_is_counted_in_minutes()
+    public void Telemetry_reports_long_absences_and_play_time_in_minutes()
     {
         Launch();
         App.SetWindowState(isVisible: false, isFocused: false);

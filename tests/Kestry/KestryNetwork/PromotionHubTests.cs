@@ -109,7 +109,7 @@ public sealed class PromotionHubTests
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Closing_the_age_gate_restores_the_back_button_handler_unless_it_was_removed(bool isHandlerRemoved)
+    public void Closing_the_age_gate_restores_the_previous_back_button_handler(bool isHandlerRemoved)
     {
         using var fixture = new AgeGateFixture();
         var item = CreateItem(fixture);
@@ -140,7 +140,7 @@ public sealed class PromotionHubTests
     }
 
     [Theory, InlineData("HubButton", "Wide"), InlineData("Interstitial", "Usual"), InlineData("Video", "Usual")]
-    public void Only_a_hub_opened_by_its_button_has_templates_for_each_aspect_ratio(string kind, string expected)
+    public void Hub_layout_depends_on_the_aspect_ratio_only_when_opened_by_its_button(string kind, string expected)
     {
         static string HubTemplate(string name) => $$"""{"name": "{{name}}", "components": [{"type": "KestryNetworkHubMoreKestry"}]}""";
         using var fixture = new FlowFixture(files: new() { ["Prefabs/Hub/Landscape/_16x9/KestryNetworkHubMoreKestry.template"] = HubTemplate("Wide"), ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = HubTemplate("Usual") });
@@ -175,7 +175,7 @@ public sealed class PromotionHubTests
     }
 
     [Fact]
-    public void Preloading_the_hub_for_its_button_does_not_discard_a_preloaded_video_popup()
+    public void Preloading_the_hub_keeps_a_preloaded_video_popup()
     {
         using var fixture = new FlowFixture(files: new()
         {
@@ -195,7 +195,7 @@ public sealed class PromotionHubTests
     }
 
     [Fact]
-    public void Destroyed_video_popup_is_not_kept_in_memory_by_the_view_that_it_observed()
+    public void Destroyed_video_popup_can_be_garbage_collected()
     {
         using var fixture = new FlowFixture().Launch();
         var popup = Make();
@@ -236,7 +236,7 @@ public sealed class PromotionHubTests
     }
 
     [Fact]
-    public void Hub_layouts_can_be_read_from_tables()
+    public void Hub_configuration_ignores_unknown_layouts()
     {
         var layout = Kestry.KestryNetwork.Layout.FromHashtable(new() { ["Name"] = "LargeIcons", ["Sections"] = new ArrayList { "Top", "Icons" } });
         Assert.Equal((eLayout.LargeIcons, "Top Icons"), (layout.Name, string.Join(' ', layout.Sections)));

@@ -15,7 +15,7 @@ public sealed class LocaleTests : IDisposable
     public void Parse_normalizes_language_tags(string tag, string? id) => Assert.Equal(id, Locale.Parse(tag)?.ID);
 
     [Fact]
-    public void Parsed_locale_has_all_codes_and_names()
+    public void Parsed_locale_contains_names_and_codes_of_its_language_and_region()
     {
         var chinese = Locale.Parse("zh-419")!;
         Assert.Equal(("Chinese", LanguageCodes.ISO6392.Alpha3B.CHI, LanguageCodes.ISO6392.Alpha3T.ZHO), (chinese.Language.Name, chinese.Language.Alpha3B, chinese.Language.Alpha3T));
@@ -45,5 +45,5 @@ public sealed class LocaleTests : IDisposable
 
     [Theory]
     [InlineData("en", "EN"), InlineData("en-US", "EN_US"), InlineData("pt-BR", "PT_BR"), InlineData("es-419", "ES_LA"), InlineData("es-MX", "ES_MX"), InlineData("zh-Hans-CN", "ZH"), InlineData("zh-Hant", "ZH_HANT")]
-    public void Folders_of_XML_tables_have_legacy_names(string id, string folder) => Assert.Equal(folder, XmlContentProvider.GetKestryLocaleID(Locale.Parse(id)!));
+    public void Folder_of_XML_texts_is_named_after_the_legacy_language_ID(string id, string folder) => Assert.Equal(folder, XmlContentProvider.GetKestryLocaleID(Locale.Parse(id)!));
 }

@@ -128,7 +128,7 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void Invalid_configuration_still_provides_a_language()
+    public void Invalid_localization_configuration_falls_back_to_English()
     {
         content.Write("texts/Configs/Localization.json", """{"DefaultLocale": 7, "SupportedLocales": {"en": true}, "LocaleFallbacks": [1]}""");
         Assert.Equal("en", Start("fr").Locale?.ID);

@@ -31,7 +31,7 @@ public sealed class ShippedTextsTests : IDisposable
 
     /// <summary>Without a no-break space, a French question mark may end up alone in the next line.</summary>
     [Fact]
-    public void Texts_have_curved_quotes_and_French_ones_no_break_spaces()
+    public void Game_texts_use_typographic_quotes_and_French_spacing()
     {
         var provider = new JsonContentProvider();
         foreach (var locale in new LocalizationService([]).SupportedLocales!)

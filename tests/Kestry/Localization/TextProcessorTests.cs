@@ -7,7 +7,7 @@ public sealed class TextProcessorTests
     private static string Glyphs(string glyphs) => HindiProcessor.Shift(glyphs);
 
     [Theory, InlineData("ja", true), InlineData("ja-JP", true), InlineData("zh-Hant", true), InlineData("en", false)]
-    public void Marked_positions_allow_line_breaks_in_languages_without_spaces(string locale, bool isSupported)
+    public void Segmentation_marks_become_zero_width_spaces_where_lines_may_break(string locale, bool isSupported)
     {
         using var play = new Play();
         var processor = new SegmentationProcessor();
@@ -31,8 +31,8 @@ public sealed class TextProcessorTests
     };
 
     [Theory, MemberData(nameof(Hindi))]
-    public void Hindi_is_converted_to_the_glyphs_of_the_old_font(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
+    public void Hindi_text_is_converted_to_the_glyph_codes_of_its_legacy_font(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
 
     [Fact]
-    public void Most_glyphs_of_the_old_Hindi_font_can_be_converted_back() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
+    public void Hindi_text_can_be_restored_from_legacy_glyph_codes() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
 }

@@ -57,7 +57,7 @@ public sealed class AtlasBuilderTests : IDisposable
     [InlineData("\"_resolutions\": [{\"_dicingSize\": 16}], \"_settings\": {\"UseDicing\": true, \"DetectIdentical\": true}", 1)]
     [InlineData("\"_settings\": {\"PackAlgorithms\": [\"BestAreaFit\", \"BestLongSideFit\", \"BestShortSideFit\"], \"UseResolutionInName\": false, \"ScaleFactor\": 0.5}", 1)]
     [InlineData("\"_settings\": {\"DiscardPaddedTransparency\": false, \"UsePvrtcExtraPadding\": true, \"AtlasCompression\": \"Reduced16Bit\"}", 1)]
-    public void Sprites_show_their_images_with_all_packing_settings(string settings, int pages)
+    public void Atlas_sprites_show_their_images_whatever_the_packing_settings(string settings, int pages)
     {
         var built = Build(settings);
         Assert.Equal(pages, built.Count);

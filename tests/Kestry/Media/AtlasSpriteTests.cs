@@ -244,7 +244,7 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void Animated_numbers_select_the_image_and_the_visibility_of_a_sprite()
+    public void Animation_curves_can_select_the_image_and_visibility_of_a_sprite()
     {
         using var play = new Play();
         using var content = Atlas(5);

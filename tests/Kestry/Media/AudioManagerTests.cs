@@ -153,7 +153,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("ui 2 stopUI 0.3 stopUI")]
     [InlineData("loop 0.3 stopLoop")]
     [InlineData("loop 2 stopLoop 0.3 mute unmute")]
-    public void Sounds_fade_out_without_getting_louder_or_breaking_off(string steps)
+    public void Sound_level_never_rises_or_drops_abruptly_during_a_fade_out(string steps)
     {
         var a = _fixture.Clip("A");
         AudioClip b = new("B", new short[800000], 1, 8000), c = new("C", new short[800000], 1, 8000);
@@ -199,7 +199,7 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
-    public void Volume_of_UI_music_also_applies_to_the_next_clip()
+    public void UI_music_volume_also_applies_to_the_next_clip()
     {
         AudioClip a = _fixture.Clip("A"), b = _fixture.Clip("B");
         Audio.PlayUIMusic(a, fadeIn: false);
@@ -378,7 +378,7 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
-    public void Sound_effects_use_ten_sources_in_turn()
+    public void Sound_effects_reuse_at_most_ten_audio_sources()
     {
         AudioClip brief = _fixture.Clip("brief", 0.1f), lasting = _fixture.Clip("lasting", 1);
         Audio.PlaySFX(brief);

@@ -155,7 +155,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Interrupting_animation_also_replaces_one_started_by_the_end_callback()
+    public void Play_also_interrupts_an_animation_started_by_the_end_callback()
     {
         Begin();
         toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Z")) });
@@ -167,7 +167,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void End_of_a_clip_that_fades_out_does_not_end_the_next_animation()
+    public void Clip_that_ends_while_fading_out_does_not_end_the_next_animation()
     {
         Begin();
         toy.Play("X", WithCallback());
@@ -231,7 +231,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     // ---- Clips that are added at runtime ----
 
     [Fact]
-    public void Added_clips_use_the_free_slots_of_the_controller()
+    public void Clips_added_at_runtime_need_a_free_placeholder_in_the_controller()
     {
         Begin();
         var clips = Enumerable.Range(0, 4).Select(i => Clip($"New{i}", 0.2f + i)).ToArray();
@@ -266,7 +266,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Clip_without_a_free_slot_does_not_interrupt_idling()
+    public void Runtime_clip_without_a_free_placeholder_does_not_interrupt_the_idle_animation()
     {
         Begin("A");
         toy.AddAnimationClip(Clip("Old"));

@@ -232,7 +232,7 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Theory, InlineData(5, 0), InlineData(0.1f, 5), InlineData(0, 5)]
-    public void Cooldown_of_a_RandomVoiceover_can_apply_only_to_the_chosen_voiceover(float collectionCooldown, float memberCooldown)
+    public void RandomVoiceover_cooldown_can_block_only_the_voiceover_that_was_chosen(float collectionCooldown, float memberCooldown)
     {
         var any = CreateAsset<RandomVoiceover>("Any", $"\"_disableMode\": \"Individual\", \"_disableDuration\": {collectionCooldown}");
         any.Voiceovers.Add(Create<AddressableVoiceover>("A", $"\"_disableDuration\": {memberCooldown}"));

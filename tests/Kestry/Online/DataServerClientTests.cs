@@ -156,7 +156,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Verified_text_is_used_even_if_its_file_changes()
+    public void Verified_document_stays_valid_in_memory_if_its_cache_file_changes()
     {
         CreateConfiguration();
         StartClient();
@@ -240,7 +240,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Offline_setting_also_prevents_queries_for_requests_sent_before_the_client_starts()
+    public void Requests_sent_before_the_client_starts_respect_the_offline_setting()
     {
         SetOffline(true);
         CreateConfiguration();
@@ -255,7 +255,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Location_from_the_server_cannot_lead_out_of_the_cache_folder()
+    public void Country_name_from_the_server_cannot_lead_outside_the_cache_folder()
     {
         server.Country = "../../..";
         CreateConfiguration();
@@ -338,7 +338,7 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Region_filter_is_applied_when_the_location_becomes_known()
+    public void Region_filter_is_applied_once_the_server_reports_the_country()
     {
         content.Write("a/Configs/Bell.json", """{"Tone": "low", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"Tone": "high"}}]}}}""");
         CreateConfiguration();

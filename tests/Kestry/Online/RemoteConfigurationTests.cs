@@ -26,7 +26,7 @@ public sealed class RemoteConfigurationTests
     }
 
     [Fact]
-    public void Remote_override_takes_precedence_over_save_data()
+    public void Remote_configuration_can_override_saved_values()
     {
         using var content = new TestContent();
         using var play = new Play();

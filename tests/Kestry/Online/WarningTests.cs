@@ -60,7 +60,7 @@ public sealed class WarningTests : IDisposable
     };
 
     [Theory, MemberData(nameof(Faults), DisableDiscoveryEnumeration = true)]
-    public void Each_fault_is_logged_once(string message, Action causeFault)
+    public void Configuration_and_network_faults_are_logged_once(string message, Action causeFault)
     {
         content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
         content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
@@ -77,7 +77,7 @@ public sealed class WarningTests : IDisposable
     }
 
     [Fact]
-    public void Download_without_a_server_is_logged()
+    public void Download_without_a_configured_content_server_is_logged()
     {
         AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload();
         play.StepFor(1);

@@ -89,7 +89,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Fast_device_keeps_the_score_that_it_reached_before_the_timeout()
+    public void Benchmark_that_times_out_keeps_the_score_reached_so_far()
     {
         var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 1, "InitialMeshCount": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
         service.RunAll();
@@ -143,7 +143,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Benchmarks_without_a_scene_end_immediately()
+    public void Benchmarks_that_need_no_scene_complete_immediately()
     {
         foreach (var type in (string[])["SystemMemoryBenchmarkAsset", "StorageReadSpeedBenchmarkAsset", "StorageWriteSpeedBenchmarkAsset"])
             Add(type, type.StartsWith("Storage") ? """, "_duration": 0.01""" : "", type);
@@ -158,7 +158,7 @@ public sealed class BenchmarkTests : IDisposable
     }
 
     [Fact]
-    public void Benchmark_without_a_GUID_runs_once_per_installation()
+    public void Score_of_a_benchmark_without_a_GUID_survives_a_restart()
     {
         content.Write("benchmarks/Own.asset.json", """{"type": "SystemMemoryBenchmarkAsset", "_id": "Own"}""");
         Resources.Load<BenchmarkAsset>("Own")!.Run();

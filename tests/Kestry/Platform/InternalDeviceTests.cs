@@ -20,7 +20,7 @@ public sealed class InternalDeviceTests : IDisposable
     }
 
     [Theory, InlineData(false, true), InlineData(true, false)]
-    public void Signature_file_is_only_accepted_if_the_publisher_signed_it(bool isForged, bool isAccepted)
+    public void Internal_device_file_needs_the_signature_of_the_publisher(bool isForged, bool isAccepted)
     {
         using var publisherKey = RSA.Create(2048);
         using var otherKey = RSA.Create(2048);
@@ -41,7 +41,7 @@ public sealed class InternalDeviceTests : IDisposable
     }
 
     [Theory, InlineData(200, Reachability.LocalNetwork, true), InlineData(404, Reachability.LocalNetwork, false), InlineData(200, Reachability.Carrier, false)]
-    public void Device_is_internal_if_the_internal_network_serves_the_device_file(int status, Reachability reachability, bool isInternal)
+    public void Device_is_internal_if_it_reaches_the_publishers_internal_server(int status, Reachability reachability, bool isInternal)
     {
         content.Write("staff/Authentication/Staff.asset.json", """{"type": "InternalDeviceSettings", "Host": "inside.example"}""");
         App.ReachabilitySource = () => reachability;
@@ -55,7 +55,7 @@ public sealed class InternalDeviceTests : IDisposable
     }
 
     [Fact]
-    public void Server_certificate_is_accepted_by_its_public_key_alone()
+    public void Internal_server_certificate_is_checked_by_its_public_key_only()
     {
         using var key = RSA.Create(1024);
         using var certificate = new CertificateRequest("CN=inside", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1).CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));

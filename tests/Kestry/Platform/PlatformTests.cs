@@ -13,7 +13,7 @@ public sealed class PlatformTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Theory, InlineData("4.4.2", "4.4.2"), InlineData("13", null), InlineData("8.1.0", "8.1.0"), InlineData("Tiramisu", null)]
-    public void System_version_is_null_unless_the_release_is_a_version_number(string release, string? version)
+    public void Android_version_is_null_if_the_release_name_is_no_number(string release, string? version)
     {
         Phone.Current.Release = release;
         Assert.Equal(version, new AndroidPlatformService().Version?.ToString());
@@ -61,7 +61,7 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
-    public void Clearing_data_includes_values_that_are_saved_while_quitting()
+    public void ClearData_also_deletes_values_saved_while_the_app_quits()
     {
         Preferences.Set("Shimmers", 7);
         play.Restart();

@@ -106,7 +106,7 @@ public sealed class RecordRoundTripTests
         new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase), new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
 
     [Theory, MemberData(nameof(UnsupportedObjects))]
-    public void Serializer_throws_for_objects_that_would_lose_data(object value)
+    public void Serializer_rejects_objects_that_it_could_not_restore_completely(object value)
     {
         using var play = new Play();
         Assert.ThrowsAny<Exception>(() => new JsonSerializer().ToBytes(value.GetType(), value));

@@ -100,7 +100,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Crash_loses_only_the_last_second_of_changes_even_while_a_value_moves()
+    public void Crash_while_a_value_becomes_encrypted_loses_at_most_one_second()
     {
         using var play = new Play();
         SaveManager.Instance.Save("Name", "Tansy");
@@ -150,7 +150,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Failing_backup_is_reported_once()
+    public void Failed_backup_of_the_save_file_is_reported_once()
     {
         using var play = new Play();
         Directory.CreateDirectory(Path.ChangeExtension(SaveFile, ".ssfbackup.new"));
@@ -216,7 +216,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Changed_save_file_without_a_backup_is_rejected_without_reporting_its_values()
+    public void Manipulated_save_file_is_rejected_and_its_values_are_not_reported()
     {
         using var play = new Play();
         SaveProgress();
@@ -410,7 +410,7 @@ public sealed class SaveFileTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Timestamp_keeps_all_digits_as_a_long_and_logs_a_warning_as_a_double(bool isSecure)
+    public void Timestamps_can_be_saved_as_long_but_lose_precision_as_double(bool isSecure)
     {
         using var play = new Play();
         if (isSecure) SaveManager.Instance.AddEncryptedKey("Planted");
@@ -473,7 +473,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Wildcard_store_still_accepts_all_keys_after_DeleteAll()
+    public void DeleteAll_does_not_change_which_keys_a_store_accepts()
     {
         using var play = new Play();
         var service = new SavingService();

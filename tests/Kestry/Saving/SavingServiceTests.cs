@@ -132,7 +132,7 @@ public sealed class SavingServiceTests
     public sealed class Link { public Link? Next; }
 
     [Fact]
-    public void Too_deep_or_corrupt_object_chains_throw_an_exception()
+    public void Too_deeply_nested_or_corrupt_data_throws_an_exception()
     {
         var serializer = new JsonSerializer();
         Link chain = new();
@@ -159,7 +159,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void Object_shared_by_two_members_is_loaded_even_if_one_was_removed()
+    public void Object_shared_by_two_fields_is_loaded_after_one_field_was_removed()
     {
         var box = new Box<int> { Content = 5 };
         var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Chest { Old = box, New = box, All = { box, null } }));

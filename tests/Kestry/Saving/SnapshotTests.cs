@@ -15,7 +15,7 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void Archived_snapshots_can_be_loaded_again()
+    public void Saved_state_can_be_restored_from_archived_snapshots()
     {
         using var play = new Play();
         var service = CreateService();
@@ -54,7 +54,7 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void Keys_and_archives_cannot_write_outside_the_snapshot_folder()
+    public void Snapshots_cannot_write_files_outside_their_folder()
     {
         using var play = new Play();
         var service = CreateService();

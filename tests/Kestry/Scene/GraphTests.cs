@@ -34,7 +34,7 @@ public class GraphTests
 
     /// <summary>In a row of rooms, the player may have to walk far to reach an object behind the next wall.</summary>
     [Fact]
-    public void Graph_probe_loads_proxies_by_the_length_of_the_path()
+    public void ProxyGraphProbe_loads_objects_within_a_given_path_length()
     {
         using var bay = new StageFixture(("""{"type": "ProxyCullingGroup", "_proxies": ["#Bench", "#Tower", "#Lighthouse"]}""", """
             {"type": "ProxyGraph", "_topology": "Linear", "_costFunction": "Equidistance", "_items": ["#Bench", "#Lighthouse", "#Tower"]}

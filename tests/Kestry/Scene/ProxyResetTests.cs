@@ -8,7 +8,7 @@ namespace Kestry.Tests.Stages;
 public class ProxyResetTests
 {
     [Fact]
-    public void Reset_request_deletes_saved_objects_once_and_no_other_files()
+    public void Reset_request_deletes_the_saved_state_of_listed_objects_once()
     {
         using var play = new Play();
         var id = SerializableGuid.NewGuid();
@@ -30,7 +30,7 @@ public class ProxyResetTests
     }
 
     [Fact]
-    public void Reset_request_waits_for_the_next_launch_while_a_stage_is_loaded()
+    public void Resetting_saved_objects_waits_for_the_next_launch_while_a_stage_is_loaded()
     {
         using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);

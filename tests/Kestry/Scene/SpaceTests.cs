@@ -82,7 +82,7 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
-    public void Hidden_objects_and_their_occluders_are_notified()
+    public void Occluded_objects_and_their_occluders_raise_events()
     {
         using var service = new OcclusionsService("Default");
         new OcclusionsService("Default").Dispose();          // disposing one service must not stop another
@@ -166,7 +166,7 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
-    public void Tap_on_the_background_hits_the_far_clip_plane()
+    public void FarClipPlaneRaycaster_lets_the_background_receive_taps()
     {
         var camera = Objects.New("Camera").Add<Camera>();
         (camera.IsMain, camera.Far) = (true, 50);

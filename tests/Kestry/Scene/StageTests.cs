@@ -176,7 +176,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Missing_assets_and_truncated_files_do_not_block_loading()
+    public void Stage_loads_despite_missing_assets_and_truncated_save_files()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench", "_assetReference": "Models/Thing",""", """{"type": "GameObjectProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
@@ -234,7 +234,7 @@ public class StageTests
 
     /// <summary>Changes a single bit of the saved data: either in the name of the asset, or in <c>SerializeData</c>, which then becomes false.</summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
-    public void Wrong_bit_in_saved_data_does_not_remove_the_object(string field, int offset)
+    public void Flipped_bit_in_a_save_file_does_not_remove_the_object(string field, int offset)
     {
         using var bay = new StageFixture();
         MoveBucketToThePier(bay);
@@ -271,7 +271,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Exception_in_one_proxy_does_not_affect_other_objects()
+    public void Exception_while_loading_one_stage_object_does_not_affect_others()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}""",
             """{"type": "StubbornProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing"}"""));
@@ -289,7 +289,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Stage_counts_as_loaded_after_a_timeout()
+    public void Stage_counts_as_loaded_after_a_timeout_if_an_object_never_loads()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench",""", """{"type": "EndlessProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
@@ -299,7 +299,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Scene_proxy_is_not_saved_and_needs_no_ID()
+    public void SceneProxy_without_an_ID_loads_its_scene()
     {
         using var bay = new StageFixture(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
         bay.Write("Scenes/Tower.scene.json", """{"objects": [{"name": "Stairs"}]}""");
@@ -355,7 +355,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Empty_proxy_group_counts_as_loaded()
+    public void Stage_with_an_empty_object_group_finishes_loading()
     {
         using var bay = new StageFixture(("""["#Bucket"]""", "[]"));
         bay.Enter();

@@ -61,7 +61,7 @@ public class TagTests
     }
 
     [Fact]
-    public void Tags_do_not_contain_an_object_while_it_is_unregistered()
+    public void Object_can_be_found_by_its_tags_only_while_it_is_registered()
     {
         using var play = new Play();
         var tags = CreateTagged("Bucket", 0).Get<GameObjectTags>()!;

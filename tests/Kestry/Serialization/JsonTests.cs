@@ -71,7 +71,7 @@ public sealed class JsonTests
     private sealed class Rose : Flower { public Flower? Neighbour; }
 
     [Fact]
-    public void Deserializer_accepts_member_types_and_derived_types_of_the_requested_type()
+    public void Deserializer_accepts_only_types_related_to_the_requested_type()
     {
         var serializer = new JsonSerializer();
         var bed = serializer.FromBytes<Dictionary<string, List<Flower>>>(serializer.ToBytes(new Dictionary<string, List<Flower>> { ["a"] = [new Rose { Neighbour = new() { Colour = Colour.Blue } }] }))!;

@@ -33,7 +33,7 @@ public sealed class SettingsConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void Exception_in_one_settings_action_does_not_prevent_the_others()
+    public void Exception_in_one_action_of_a_settings_row_does_not_prevent_the_others()
     {
         _play.ExpectErrors();
         var done = new List<string>();
@@ -42,7 +42,7 @@ public sealed class SettingsConfigurationTests : IDisposable
     }
 
     [Fact]
-    public void New_configuration_resets_hidden_rows_but_keeps_the_addresses()
+    public void New_settings_configuration_resets_hidden_rows_but_keeps_web_addresses()
     {
         var settings = DynamicConfiguration.Create<SettingsConfiguration>();
         settings.LoadFromJsonString("""{"DisabledSections": ["RESET", 3], "PrivacyPolicyUrl": {"DEFAULT": "https://maker.example"}, "ShouldUseAgeGate": false, "ESRB": "{\"CanTap\": false}"}""");

@@ -50,7 +50,7 @@ public sealed class SettingsViewTests : IDisposable
     }
 
     [Fact]
-    public void Hidden_text_row_follows_a_language_change()
+    public void Settings_text_hidden_during_a_language_change_is_still_translated()
     {
         var row = Objects.Find("Row05HowToPlay")!;
         row.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;

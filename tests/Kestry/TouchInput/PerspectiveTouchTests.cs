@@ -94,7 +94,7 @@ public sealed class PerspectiveTouchTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Tap_on_an_object_that_only_an_unregistered_camera_shows_logs_a_hint(bool isUnregistered)
+    public void Tapping_an_object_whose_camera_is_not_registered_logs_a_hint(bool isUnregistered)
     {
         _camera.IsMain = true;
         if (isUnregistered) TouchManager.Instance.RemoveCamera(_camera);
@@ -154,7 +154,7 @@ public sealed class PerspectiveTouchTests : IDisposable
     /// The label's template is on the UI layer, which the scene camera doesn't draw. But the scene camera draws the canvas, and therefore also the label on it.
     /// </summary>
     [Fact]
-    public void Label_on_a_world_space_canvas_is_where_the_scene_camera_shows_it()
+    public void PointOf_locates_a_world_space_label_through_the_scene_camera()
     {
         var canvas = Objects.New("Canvas", layoutRectangle: true).Add<Canvas>();
         canvas.Mode = RenderMode.World;

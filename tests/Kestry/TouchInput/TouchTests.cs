@@ -94,7 +94,7 @@ public sealed class TouchTests : IDisposable
     /// The allowed handler was never registered to receive touches. Unregistering it, or destroying its object, removes it from the allow list nevertheless.
     /// </summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void Allow_list_excludes_other_handlers_until_it_is_empty(bool isDestroyed)
+    public void Allowed_touch_handlers_exclude_all_others_until_they_are_removed(bool isDestroyed)
     {
         var (box, allowed) = (AddBox("box"), new TouchableComponent(AddBox("allowed", 3), swallowsTouches: true));
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
@@ -329,7 +329,7 @@ public sealed class TouchTests : IDisposable
 
     /// <summary>One touch is lifted, the other is cancelled because the window loses focus.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void Handler_of_several_touches_is_notified_once_of_each_end(bool cancelsAll)
+    public void Multi_touch_handler_is_notified_once_when_each_touch_ends(bool cancelsAll)
     {
         var box = AddBox("box");
         var component = new TouchableComponent(box, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };

@@ -72,7 +72,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void Turning_shortly_before_a_corner_counts_as_reaching_it()
+    public void Corner_counts_as_reached_if_the_finger_turns_shortly_before_it()
     {
         // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.
         _tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(_line), _camera);
@@ -83,7 +83,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void Path_can_be_given_by_its_corners_alone()
+    public void Traced_path_can_consist_of_corner_points_only()
     {
         _tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(_line), _camera);
         _play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
@@ -92,7 +92,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Theory, InlineData(0), InlineData(30)]
-    public void Path_of_a_single_point_is_completed_by_a_tap_from_any_camera_angle(float degrees)
+    public void Single_point_path_is_completed_by_a_tap_at_any_camera_angle(float degrees)
     {
         _camera.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitX, degrees * MathF.PI / 180);
         _camera.Transform.Position = Vector3.Transform(new(0, 0, -100), _camera.Transform.Rotation);
@@ -111,7 +111,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void Path_that_passes_its_own_end_is_completed_only_at_the_end()
+    public void Path_that_crosses_its_end_point_is_completed_only_at_its_end()
     {
         // Two leaves that begin and end at the same stalk. The last point of the path occurs twice.
         Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)], both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];

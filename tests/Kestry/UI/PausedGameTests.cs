@@ -301,7 +301,7 @@ public sealed class PausedGameTests
     }
 
     [Fact]
-    public void Moving_an_object_between_the_UI_and_the_world_changes_whether_it_pauses()
+    public void Object_moved_from_the_UI_into_the_world_pauses_with_the_game()
     {
         using var app = new PausableApp();
         Clock.TimeScale = 0;

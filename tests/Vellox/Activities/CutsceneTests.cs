@@ -74,7 +74,7 @@ public sealed class CutsceneTests : IDisposable
     /// Each step names the next one. The "_steps" list of the sequence, which lacks some of the steps or contains a step twice, does not matter.
     /// </summary>
     [Theory, InlineData("\"Scene/Step0\""), InlineData("\"Scene/Step0\", \"Scene/Step1\", \"Scene/Step0\"")]
-    public void All_steps_are_played_in_order_even_if_the_steps_list_is_wrong(string listed)
+    public void Cutscene_plays_all_step_files_in_order_even_if_its_list_is_wrong(string listed)
     {
         _content.Write("room/Scene/Sketch.asset.json", $$"""{"type": "NarrativeSequence", "_lockControl": true, "_steps": [{{listed}}]}""");
         Write(OneSecond, OneSecond, OneSecond);

@@ -121,7 +121,7 @@ public sealed class GatherTests : IDisposable
     }
 
     [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
-    public void Character_that_follows_a_touch_reaches_all_items_and_the_quest_giver(bool isTimed, float x, float z)
+    public void Holding_a_touch_leads_the_character_to_all_items_and_the_quest_giver(bool isTimed, float x, float z)
     {
         var questGiver = GetQuestGiver(isTimed);
         GoTo(new Vector3(x, 0, z));
@@ -132,7 +132,7 @@ public sealed class GatherTests : IDisposable
     }
 
     [Fact]
-    public void Five_of_eight_items_are_enough_without_a_time_limit()
+    public void Untimed_gather_mission_is_completed_with_five_of_eight_items()
     {
         var questGiver = GetQuestGiver(isTimed: false);
         var mission = Begin(questGiver);
@@ -155,7 +155,7 @@ public sealed class GatherTests : IDisposable
     }
 
     [Fact]
-    public void Timed_mission_rewards_every_item_and_can_be_repeated_if_none_was_found()
+    public void Timed_gather_mission_rewards_each_item_and_can_be_retried()
     {
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);

@@ -117,7 +117,7 @@ public sealed class MissionStatesTests : IDisposable
     }
 
     [Fact]
-    public void Mission_becomes_available_again_after_a_failed_payoff()
+    public void Mission_becomes_available_again_if_granting_its_reward_fails()
     {
         _play.ExpectErrors();
         _mission.HasFailingPayoff = true;
@@ -140,7 +140,7 @@ public sealed class MissionStatesTests : IDisposable
     }
 
     [Fact]
-    public void AbandonTimeRemaining_does_not_change_while_another_view_covers_the_stage()
+    public void Time_to_return_to_an_abandoned_mission_is_paused_by_other_views()
     {
         var abandoningState = (AbandoningState)_stateMachine.Get(nameof(AbandoningState))!;
         _started.Invoke();

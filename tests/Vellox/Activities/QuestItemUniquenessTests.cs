@@ -36,7 +36,7 @@ public sealed partial class QuestItemUniquenessTests
     /// Quest files name only the voiceovers in the mare's voice. The game finds those in the stallion's voice by replacing "_MARE" in the name.
     /// </summary>
     [Fact]
-    public void Quest_voiceovers_exist_in_both_voices()
+    public void Quest_voiceovers_exist_for_male_and_female_quest_givers()
     {
         using var play = new Play();
         var lost = Resources.LoadAll<TreasureHuntData>("Quests/Hunts").SelectMany(static stage => stage.TreasureHuntItemDatas!).Select(static item => item.ItemIntroVoiceOver);

@@ -108,7 +108,7 @@ public sealed class TreasureHuntTests : IDisposable
         (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
 
     [Fact]
-    public void Character_that_follows_a_touch_reaches_all_items_and_quest_givers()
+    public void Holding_a_touch_leads_the_character_to_all_items_and_quest_givers()
     {
         play.ChangeCharacter("Brisa");                               // with Tansy, the hoofprint trail could start instead of a hunt
         var questGiver = StartHunt();
@@ -214,7 +214,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Character_cannot_stand_in_a_lost_item()
+    public void Character_cannot_overlap_a_lost_item()
     {
         var item = QuestGivers[0].AssociatedItem!.Transform;
         GoTo(item.Position + new Vector3(0, 0, -2));
@@ -252,7 +252,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Only_one_hunt_can_be_active_and_it_does_not_end_without_its_item()
+    public void Hunt_ends_only_with_its_item_and_blocks_other_hunts_meanwhile()
     {
         var (questGiver, other) = (QuestGivers[0], QuestGivers[1]);
         var item = Ask(questGiver);
@@ -267,7 +267,7 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Item_marker_appears_after_a_delay_that_the_map_pauses()
+    public void Delay_before_the_item_marker_appears_is_paused_by_the_map()
     {
         var item = Ask(QuestGivers[0]);
         play.StepFor(20, 0.1f);

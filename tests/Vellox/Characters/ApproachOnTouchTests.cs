@@ -75,7 +75,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     /// When a character stops beside an NPC, its head may overlap the NPC. The character turns to the camera after a moment, which may already separate them.
     /// </summary>
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
-    public void Character_does_not_keep_overlapping_an_NPC(float right, float forwards)
+    public void Character_that_overlaps_an_NPC_steps_aside(float right, float forwards)
     {
         var npc = Objects.FindActive<NonPlayableTrotling>().First(static candidate => candidate.Transform.Parent?.Name == "ByThePost").Transform;
         Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(npc.Position + npc.Right * right + npc.Forward * forwards);
@@ -202,7 +202,7 @@ public sealed class ApproachOnTouchTests : IDisposable
     }
 
     [Fact]
-    public void Quest_giver_receives_touches_on_a_lamp_in_front_of_it()
+    public void Quest_giver_behind_a_lamp_still_receives_touches()
     {
         var questGiver = QuestGivers[0].NpcReference!;
         MoveInFrontOf(questGiver.Position, 4);

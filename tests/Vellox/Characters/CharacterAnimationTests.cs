@@ -44,7 +44,7 @@ public sealed class CharacterAnimationTests : IDisposable
     }
 
     [Fact]
-    public void CharacterAnimator_without_a_body_uses_the_animator_of_a_child()
+    public void CharacterAnimator_without_an_assigned_body_uses_the_animator_of_a_child()
     {
         var duck = Objects.New("Duck");
         duck.Add<CharacterAnimator>();

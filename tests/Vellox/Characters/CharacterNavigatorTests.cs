@@ -37,7 +37,7 @@ public sealed class CharacterNavigatorTests : IDisposable
     /// there by the player.
     /// </summary>
     [Fact]
-    public void Character_that_steps_aside_for_another_does_not_count_as_sent()
+    public void WasSent_stays_false_for_a_character_that_steps_aside()
     {
         var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa")]);
         CoreServices.Set<ICharactersService>(characters);
@@ -91,7 +91,7 @@ public sealed class CharacterNavigatorTests : IDisposable
     }
 
     [Fact]
-    public void Pushed_agent_settings_are_restored_in_reverse_order()
+    public void TryPopAgentSettings_restores_the_previously_pushed_settings()
     {
         float initial = Agent.StoppingDistance;
         Assert.False(navigator.TryPopAgentSettings());
@@ -145,7 +145,7 @@ public sealed class CharacterNavigatorTests : IDisposable
     }
 
     [Fact]
-    public void InvokeDeanchor_asks_the_anchor_to_release_the_character()
+    public void InvokeDeanchor_detaches_the_character_from_its_anchor()
     {
         Assert.False(navigator.IsOnAnchor);
         navigator.Deanchor += Release;

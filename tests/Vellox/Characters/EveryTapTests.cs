@@ -51,7 +51,7 @@ public sealed class EveryTapTests : IDisposable
     }
 
     [Theory, InlineData("Weathercock(Clone)"), InlineData("TreePink(Clone)")]
-    public void Touches_pass_through_a_cut_away_pole_in_front_of_the_character(string name)
+    public void Pole_hidden_to_show_the_character_receives_no_touches(string name)
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");

@@ -138,7 +138,7 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_a_character_through_its_hidden_tray_button_does_not_open_the_tray()
+    public void Hidden_tray_button_does_not_receive_taps_on_a_character_behind_it()
     {
         TapButton("Brisa");
         var brisa = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
@@ -181,7 +181,7 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
-    public void Button_stays_highlighted_until_the_tray_closes()
+    public void Highlight_of_a_character_button_ends_when_the_tray_closes()
     {
         TapButton("Tansy");
         tray.ExpandHighlightingCharacter("Coralie");

@@ -121,7 +121,7 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
-    public void Body_settings_replace_and_colour_wings_and_horns()
+    public void NPC_appearance_settings_replace_wings_and_horns_and_their_colours()
     {
         var mare = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).First(static body => !body.IsMale);
         var ramp = Material.PropertyId("_ColorRampTex");

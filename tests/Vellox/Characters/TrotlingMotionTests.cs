@@ -43,7 +43,7 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Theory, InlineData("HoofBrakeTrigger", "HoofBrake"), InlineData("HappyDanceTrigger", "HappyDance")]
-    public void Short_animations_return_to_locomotion(string trigger, string state)
+    public void Animator_returns_to_the_Locomotion_state_after_a_short_animation(string trigger, string state)
     {
         animator.SetFloat("RunSpeed", 0.4f);
         play.StepFor(0.3f);
@@ -53,7 +53,7 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Fact]
-    public void Idle_animation_has_its_own_layer_and_ends_when_the_character_walks()
+    public void Idle_animation_ends_when_the_character_starts_to_walk()
     {
         animator.SetInt("IdleBreak", 1);
         animator.SetTrigger("IdleReactionTrigger");

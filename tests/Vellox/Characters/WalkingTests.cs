@@ -54,7 +54,7 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_a_roof_sends_the_character_to_the_house()
+    public void Tapping_a_roof_sends_the_character_to_the_front_of_the_house()
     {
         var house = Objects.Find("CottageHoney")!.Transform.Position;
         Navigator.SetPosition(house + new Vector3(0.5f, 0, -5));
@@ -124,7 +124,7 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Theory, InlineData(0.38f), InlineData(0.36f)]
-    public void Touch_held_at_the_edge_of_the_beach_leads_to_the_town(float height)
+    public void Touch_held_at_the_screen_edge_of_the_beach_leads_to_the_town(float height)
     {
         play.Travel("Beach");
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(0, 0, -4.6f));
@@ -208,7 +208,7 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
-    public void Cutscene_keeps_moving_the_character_when_a_held_touch_ends()
+    public void Ending_a_held_touch_does_not_stop_a_character_moved_by_a_cutscene()
     {
         var destination = Position + new Vector3(1.5f, 0, -0.5f);
         play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));

@@ -62,7 +62,7 @@ public sealed class DashboardTests : IDisposable
     }
 
     [Fact]
-    public void Dashboard_is_not_available_unless_it_is_allowed()
+    public void Dashboard_cannot_be_opened_unless_the_program_allows_it()
     {
         play.Start();
         play.ClickCorner();

@@ -55,7 +55,7 @@ public sealed class CarouselTests : IDisposable
     }
 
     [Fact]
-    public void Panel_slides_by_changing_its_pivot_and_can_reverse_halfway()
+    public void Panel_can_reverse_its_slide_halfway()
     {
         var panel = _canvas.New<KUIPanel>("Panel", 0, 0, 200, 100);
         var rect = (LayoutRect)panel.Transform;
@@ -117,7 +117,7 @@ public sealed class CarouselTests : IDisposable
     }
 
     [Theory, InlineData("\"HorizontalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\""), InlineData("\"VerticalLayoutGroup\", \"ReverseArrangement\": true"), InlineData("\"HorizontalLayoutGroup\", \"ReverseArrangement\": true")]
-    public void Looping_tray_keeps_tiles_of_any_size_under_the_finger(string layoutGroup)
+    public void Looping_tray_keeps_the_touched_tile_under_the_finger(string layoutGroup)
     {
         var rect = CreateTray(", \"_isLooping\": true", layoutGroup.Trim());
         var middle = Play.PointOf(rect.Object);

@@ -148,7 +148,7 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Touch_blocker_protects_the_props_behind_it_until_it_is_destroyed()
+    public void Props_behind_a_touch_blocker_cannot_be_dragged()
     {
         var (stool, table) = (PlaceProp("Furniture_Stool_01", new(0, 0, 4)), PlaceProp("Furniture_SideTable_01", new(2, 0, 4)));
         var blocker = Objects.New("Blocker");
@@ -345,7 +345,7 @@ public sealed class FurnishingTests : IDisposable
 
     /// <summary>The lower prop is removed while the upper one is being dragged, as by another touch.</summary>
     [Theory, InlineData("Furniture_CoffeeTable_01", "Decor_DeskLamp_02"), InlineData("Furniture_Armchair_01", "Character_Tansy")]
-    public void Prop_drops_to_the_floor_if_the_furniture_below_was_removed(string below, string above)
+    public void Prop_dropped_back_onto_removed_furniture_falls_to_the_floor(string below, string above)
     {
         var (support, prop) = (PlaceProp(below, new(0, 0, 3)), PlaceProp(above, new(-2, 0, 1.5f)));
         var post = PlaceProp("Furniture_FloorLamp_02", new(2.6f, 0, 2));
@@ -360,7 +360,7 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Eye_appears_at_the_end_of_the_telescope_while_a_character_looks_through()
+    public void Telescope_shows_an_eye_while_a_character_looks_through_it()
     {
         var (telescope, brisa) = (PlaceProp("Furniture_Telescope", new(0, 0, 3)), PlaceProp("Character_Brisa", new(-2, 0, 1.5f)));
         var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
@@ -378,7 +378,7 @@ public sealed class FurnishingTests : IDisposable
 
     /// <summary>The telescope in this test has two seats.</summary>
     [Fact]
-    public void Eye_disappears_after_two_characters_have_left_the_telescope()
+    public void Telescope_eye_disappears_after_both_characters_have_left()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Pair.template.json", """
@@ -519,7 +519,7 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void New_pattern_is_kept_when_an_older_one_finishes_loading_later()
+    public void Newly_chosen_pattern_is_not_replaced_by_one_that_loads_late()
     {
         AssetReference stored = AssetReference.To("Room/Paint/T_Pattern_Hearts_02"), chosen = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
         var pattern = Content.Load<Texture>(chosen).WaitForCompletion()!;

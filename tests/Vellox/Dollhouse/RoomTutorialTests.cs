@@ -142,7 +142,7 @@ public sealed class RoomTutorialTests : IDisposable
     private static bool IsSeatRequest(ManagedVoiceover line) => line is { IsPlaying: true, Resource.ResourceName: "VO_ROOM_SEAT_TANSY" };
 
     [Fact]
-    public void Unsuccessful_drag_does_not_restart_the_request_that_is_playing()
+    public void Unsuccessful_drag_does_not_restart_the_tutorial_voiceover()
     {
         EnterRoom();
         int requests = 0;
@@ -180,7 +180,7 @@ public sealed class RoomTutorialTests : IDisposable
     }
 
     [Fact]
-    public void Seating_Tansy_before_the_tutorial_starts_completes_its_first_step()
+    public void Tutorial_skips_the_seating_step_if_the_character_already_sits()
     {
         _play.Start();
         CoreServices.Get<IFtuxService>()!.SetDollhouseFtuxCompleted(false);
@@ -225,7 +225,7 @@ public sealed class RoomTutorialTests : IDisposable
     }
 
     [Fact]
-    public void Room_is_unlocked_when_the_tutorial_data_is_missing()
+    public void Room_can_be_edited_if_the_tutorial_files_are_missing()
     {
         using var content = new TestContent().IncludeGameContent();
         Directory.Delete(Path.Combine(content.Path, "ftuxroom"));

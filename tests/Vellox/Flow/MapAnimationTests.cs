@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class MapAnimationTests
 {
     [Fact]
-    public void Character_hops_at_the_current_location_and_closed_locations_snore()
+    public void Map_marks_the_current_location_and_closed_locations_snore()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");

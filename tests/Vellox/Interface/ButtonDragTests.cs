@@ -60,7 +60,7 @@ public sealed class ButtonDragTests : IDisposable
     }
 
     [Fact]
-    public void Quit_and_settings_require_a_tap_but_cancel_also_accepts_drags()
+    public void Quit_and_settings_buttons_ignore_drags_but_cancel_buttons_accept_them()
     {
         play.Start();
         Drag(Objects.Find("Gear")!);

@@ -66,7 +66,7 @@ public sealed class InterfaceTests
     }
 
     [Fact]
-    public void Occupied_area_follows_its_UI_element()
+    public void Screen_area_reserved_by_a_UI_element_moves_with_it()
     {
         using var play = new Play();
         var element = Objects.New("Selector");
@@ -89,7 +89,7 @@ public sealed class InterfaceTests
     }
 
     [Fact]
-    public void Touch_blocker_that_was_inactive_when_loading_ended_blocks_nothing()
+    public void Touch_blocker_reactivated_after_loading_blocks_nothing()
     {
         using var content = new TestContent().IncludeGameContent();
         using var play = new Play();

@@ -84,7 +84,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Popped_bubbles_grant_shimmer_and_the_cooldown_survives_a_restart()
+    public void Popping_bubbles_grants_shimmer_and_starts_a_persistent_cooldown()
     {
         Assert.True(IsOpen);
         var before = CoreServices.Get<ICameraService>()!.GetActiveVirtualCamera();
@@ -122,7 +122,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Swipes_and_near_misses_burst_bubbles_without_pressing_a_button()
+    public void Swipes_and_taps_close_to_a_bubble_burst_it()
     {
         StepOnSpot();
         play.StepFor(3);
@@ -148,7 +148,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Selecting_a_character_inside_the_ring_starts_the_machine()
+    public void Bubble_machine_starts_when_a_character_inside_its_ring_is_selected()
     {
         var cameras = CoreServices.Get<ICameraService>()!;
         var (first, before) = (Character!, cameras.GetActiveVirtualCamera());
@@ -222,7 +222,7 @@ public sealed class BubbleMachineTests : IDisposable
 
     /// <summary>The cooldown ends while the mission is running, and the machine is loaded again during the mission.</summary>
     [Fact]
-    public void Machine_is_closed_during_a_mission_and_skips_its_cooldown_afterwards()
+    public void Bubble_machine_is_closed_during_missions_and_opens_right_afterwards()
     {
         StepOnSpot();
         play.StepUntil(() => !Machine.IsActive, seconds: ActivityLength + 1);
@@ -286,7 +286,7 @@ public sealed class BubbleMachineTests : IDisposable
     }
 
     [Fact]
-    public void Cancelling_in_a_MissionStarted_handler_leaves_the_controls_unlocked()
+    public void Cancelling_the_bubble_machine_while_it_starts_unlocks_the_controls()
     {
         Activities.MissionStarted += Machine.CancelActivity;
         Machine.StartActivity();

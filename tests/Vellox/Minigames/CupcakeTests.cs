@@ -46,7 +46,7 @@ public sealed class CupcakeTests : IDisposable
     }
 
     [Fact]
-    public void Trail_of_an_eaten_cupcake_moves_to_the_next_player_character()
+    public void Particle_trail_of_a_cupcake_moves_to_the_next_player_character()
     {
         CreateCupcake();
         Assert.Null(Trail);
@@ -88,7 +88,7 @@ public sealed class CupcakeTests : IDisposable
 
     /// <summary>Otherwise the character would eat the cupcake before the player has seen it.</summary>
     [Fact]
-    public void Cupcake_is_a_step_away_if_the_character_faces_unreachable_ground()
+    public void Cupcake_appears_beside_a_character_that_faces_unreachable_ground()
     {
         var transform = Character!.SceneObject!.Transform;
         Assert.True(Navigation.Nearest(new(-40, 0, -14), 40, Navigation.AllAreas, out var edge));
@@ -101,7 +101,7 @@ public sealed class CupcakeTests : IDisposable
     }
 
     [Fact]
-    public void Trail_is_attached_to_the_character_who_is_active_when_it_is_loaded()
+    public void Cupcake_trail_follows_a_character_that_is_activated_while_it_loads()
     {
         Characters.Load("Brisa");
         play.StepUntil(() => Characters.GetCharacter("Brisa") is not null);

@@ -54,7 +54,7 @@ public sealed class ErrandTests
     }
 
     [Fact]
-    public void Activity_can_be_restarted_by_a_handler_of_its_completed_event()
+    public void ErrandActivity_can_be_restarted_by_its_completion_handler()
     {
         using var play = new Play();
         play.Load("Errands");
@@ -70,7 +70,7 @@ public sealed class ErrandTests
     }
 
     [Fact]
-    public void Errands_appear_at_random_spots_and_disappear_with_the_decoys_when_completed()
+    public void Errands_appear_at_random_positions_until_all_are_completed()
     {
         using var play = new Play();
         play.Load("Errands");

@@ -56,7 +56,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Map_leads_to_the_star_of_the_flight_show_from_near_and_far()
+    public void Map_sends_the_player_to_the_flight_show_from_any_location()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");
@@ -121,7 +121,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Wrenna_is_fully_visible_on_a_narrow_screen()
+    public void Character_of_the_flight_show_is_fully_visible_on_a_narrow_screen()
     {
         Display.Main.RenderingSize = new(960, 720);
         StepOnTheStar();
@@ -168,7 +168,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Clock_stands_still_while_the_player_draws()
+    public void Drawing_time_limit_is_paused_while_the_player_draws()
     {
         StepOnTheStar();
         Choose("Upper1", "Upper3", "Upper4");
@@ -208,7 +208,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Figure_without_a_spline_to_its_start_still_plays_its_particles()
+    public void Flight_figure_without_an_approach_spline_still_shows_its_particles()
     {
         var figure = Resources.Load<MoveDefinition>("FlightShow/Moves/Circle")!;
         figure.StartSplineDefinition.Spline!.SetControlPoints([]);
@@ -225,7 +225,7 @@ public sealed class FlightShowTests : IDisposable
     }
 
     [Fact]
-    public void Walking_across_the_star_does_not_start_the_show()
+    public void Character_that_only_crosses_the_star_does_not_start_the_flight_show()
     {
         _play.StartIn("SaltmereBay");
         _play.Tap("Tansy");

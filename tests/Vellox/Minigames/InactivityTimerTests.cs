@@ -30,7 +30,7 @@ public sealed class InactivityTimerTests
 
     /// <summary>The timer never receives an end of the touch, because the touch was cancelled.</summary>
     [Fact]
-    public void Timer_continues_after_an_opening_view_has_cancelled_a_touch()
+    public void Inactivity_timer_continues_after_its_touch_was_cancelled()
     {
         using var play = new Play();
         TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());

@@ -49,7 +49,7 @@ public sealed class MinigameTests
     }
 
     [Fact]
-    public void Minigame_ends_only_when_it_is_unloaded_and_its_steps_can_be_reloaded()
+    public void Minigame_stays_loaded_after_its_last_step_until_Unload()
     {
         using var minigame = PlayBoth(new Minigame());
         Assert.Equal(bothSteps, _events);
@@ -92,7 +92,7 @@ public sealed class MinigameTests
 
     /// <summary>The asset of the minigame names an unknown location.</summary>
     [Fact]
-    public void Hotspot_tries_to_create_a_broken_minigame_once_for_each_visit()
+    public void Hotspot_retries_a_broken_minigame_only_on_the_next_visit()
     {
         using var content = new TestContent();
         content.Write("room/Broken.asset.json", """{"type": "FlightShowMinigameAsset", "_locationID": "Nowhere"}""");

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class MoveSelectionTests
 {
     [Fact]
-    public void Figure_can_be_chosen_twice_but_is_ignored_when_all_slots_are_full()
+    public void Flight_figure_can_be_chosen_twice_until_all_slots_are_full()
     {
         using var play = new Play();
         var (loop, wave) = (Resources.Create<MoveDefinition>(), Resources.Create<MoveDefinition>());
@@ -26,7 +26,7 @@ public sealed class MoveSelectionTests
     }
 
     [Theory, InlineData(4, 1), InlineData(8, 1), InlineData(9, 2), InlineData(16, 2)]
-    public void Tray_hides_rows_without_owned_figures_and_shows_the_shapes_of_locked_ones(int owned, int rows)
+    public void Figure_tray_shows_locked_figures_as_shapes_and_hides_rows_without_owned_ones(int owned, int rows)
     {
         using var play = new Play();
         var all = Resources.Load<MoveCollection>("FlightShow/Moves")!.Moves;
@@ -40,7 +40,7 @@ public sealed class MoveSelectionTests
     }
 
     [Fact]
-    public void Tray_pulses_one_figure_at_a_time_until_it_is_stopped()
+    public void Figure_tray_pulses_one_figure_at_a_time_while_the_player_is_inactive()
     {
         using var play = new Play();
         TouchManager.Instance.AddCamera(Objects.New("Camera").Add<Camera>());
@@ -60,7 +60,7 @@ public sealed class MoveSelectionTests
     }
 
     [Fact]
-    public void Empty_slots_show_their_numbers_in_the_middle()
+    public void Empty_figure_slots_show_their_numbers()
     {
         using var play = new Play();
         var slots = Objects.Copy(Resources.Load<SceneObject>("FlightShow/Slots")!);

@@ -114,7 +114,7 @@ public sealed class PosterTests : IDisposable
 
     /// <summary>All pictures but one have been coloured. There may be more pictures than posters.</summary>
     [Fact]
-    public void New_picture_grants_shimmer_after_all_others_were_coloured()
+    public void New_poster_picture_grants_shimmer_after_all_others_were_coloured()
     {
         var last = Posters[1].ImageName;
         Tap(Posters[0]);

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class TimerMeterTests
 {
     [Fact]
-    public void Meter_empties_and_raises_Completed_after_each_start()
+    public void Timer_meter_empties_over_its_duration_and_then_raises_Completed()
     {
         using var play = new Play();
         var meter = Objects.New("Clock").Add<TimerMeter>();

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class NewCharacterTests
 {
     [Fact]
-    public void New_character_can_be_chosen_in_the_tray_and_walks()
+    public void Character_added_as_in_the_guide_can_be_chosen_and_walks()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add a friend", ("Pip", "Quill"));

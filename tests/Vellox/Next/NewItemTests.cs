@@ -14,7 +14,7 @@ public sealed class NewItemTests
     private const string ItemID = "Loft_Globe";
 
     [Fact]
-    public void New_item_comes_from_a_gift_into_its_tray_and_stays_in_the_new_room()
+    public void Item_added_as_in_the_guide_comes_from_a_gift_into_its_tray()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add an item", ("Attic", "Loft"));

@@ -19,14 +19,14 @@ public sealed class NewLocationTests
     }
 
     [Fact]
-    public void Yard_without_layouts_has_no_layers()
+    public void OutdoorStage_without_layouts_has_no_stage_layers()
     {
         using var play = new Play();
         Assert.Equal(0, Objects.New("Yard").Add<Yard>().LayerCount);
     }
 
     [Fact]
-    public void New_location_has_exits_music_a_quest_and_a_button_on_the_map()
+    public void Location_added_as_in_the_guide_has_exits_music_and_a_quest()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add a location", ("Attic", "Cellar"));
@@ -44,7 +44,7 @@ public sealed class NewLocationTests
     }
 
     [Fact]
-    public void New_interactive_object_moves_when_it_is_tapped()
+    public void Interactive_object_added_as_in_the_guide_moves_when_it_is_tapped()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Follow("Add an interactive object", ("Drum", "Gong"));

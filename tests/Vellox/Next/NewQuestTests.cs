@@ -84,7 +84,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_lost_item_is_requested_by_its_name_and_can_be_returned()
+    public void Lost_item_added_as_in_the_guide_can_be_returned()
     {
         AddQuests();
         StartIn("Beach", "Tansy");
@@ -102,7 +102,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_gather_quest_appears_in_a_location_that_had_none()
+    public void Gather_quest_added_as_in_the_guide_can_be_completed()
     {
         AddQuests();
         StartIn("Beach", "Tansy");
@@ -121,7 +121,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_vase_can_be_repaired()
+    public void Vase_added_as_in_the_guide_can_be_repaired()
     {
         content.Follow("Add a vase or an animal to the trails", ("Kettle", "Samovar"));
         StartIn("SaltmereBay", "Tansy");
@@ -135,7 +135,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_critter_can_be_freed_from_the_hay()
+    public void Animal_added_as_in_the_guide_can_be_freed_from_the_haystack()
     {
         content.Follow("Add a vase or an animal to the trails", ("Mouse", "Vole"));
         StartIn("Beach", "Garrow");
@@ -157,7 +157,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_poster_grants_shimmer_and_stays_painted_when_another_one_is_added()
+    public void Poster_added_as_in_the_guide_grants_shimmer_and_stays_coloured()
     {
         content.Follow("Add a cupcake or a poster", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
@@ -184,7 +184,7 @@ public sealed class NewQuestTests : IDisposable
     }
 
     [Fact]
-    public void New_cupcake_appears_after_the_others_and_persists_when_another_one_is_added()
+    public void Cupcake_added_as_in_the_guide_appears_after_the_others()
     {
         content.Follow("Add a cupcake or a poster", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
         content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");

@@ -23,7 +23,7 @@ public sealed class NewViewTests : IDisposable
     }
 
     [Fact]
-    public void New_view_opens_and_closes()
+    public void View_added_as_in_the_guide_opens_and_closes()
     {
         content.Follow("Screens", ("Shop", "Stall"));
         play.Start();
@@ -54,7 +54,7 @@ public sealed class NewViewTests : IDisposable
     private sealed class DragonsAsset : MinigameAsset<Dragons>;
 
     [Fact]
-    public void New_minigame_starts_at_its_entrance_and_returns_to_the_location()
+    public void Minigame_added_as_in_the_guide_starts_and_returns_to_the_location()
     {
         content.Follow("Add a minigame", ("Kite", "Dragon"));
         play.StartIn("Beach");
@@ -70,7 +70,7 @@ public sealed class NewViewTests : IDisposable
     }
 
     [Fact]
-    public void New_language_can_be_chosen_under_its_own_name_and_is_saved()
+    public void Language_added_as_in_the_guide_can_be_chosen_and_is_saved()
     {
         content.Follow("Texts and languages");
         play.Start();
@@ -103,7 +103,7 @@ public sealed class NewViewTests : IDisposable
     }
 
     [Fact]
-    public void New_module_is_initialized_with_its_settings()
+    public void Module_added_as_in_the_guide_is_initialized_with_its_settings()
     {
         content.Follow("Modules", ("Weather", "Tide"));
         play.Start();

@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Tests.Parents;
 public sealed class LegalTermsTests
 {
     [Fact]
-    public void French_help_contains_the_epilepsy_warning_of_the_package()
+    public void French_help_text_contains_the_epilepsy_warning_shipped_with_the_game()
     {
         var help = File.ReadAllText(Path.Combine(Files.Root, "settings/Configs/HelpAndFaq.json"));
         Assert.All(File.ReadLines(Path.Combine(Files.Root, "../src/Trotlings/Avertissement.txt")), line => Assert.Contains(line, help));

@@ -78,7 +78,7 @@ public sealed class SettingsTests
     }
 
     [Fact]
-    public void Age_gate_opens_from_an_InfoMenuButton_but_not_by_dragging_the_gear()
+    public void Settings_button_opens_the_age_gate_unless_dragged_or_other_apps_are_shown()
     {
         using var play = new Play();
         play.Start();

@@ -15,7 +15,7 @@ public sealed class PathTests
     [Theory]
     [InlineData("Garden", "Wrenna"), InlineData("Garden", "Garrow")]
     [InlineData("NimbrelHeights", "Wrenna"), InlineData("NimbrelHeights", "Garrow")]
-    public void Smallest_and_largest_character_can_reach_every_spot(string location, string characterID)
+    public void Smallest_and_largest_characters_can_reach_every_NPC_destination(string location, string characterID)
     {
         using var play = new Play();
         play.StartIn(location);

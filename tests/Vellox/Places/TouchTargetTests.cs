@@ -149,7 +149,7 @@ public sealed class TouchTargetTests : IDisposable
     /// Different layouts have objects at the same positions, so each object is checked on its own. A marker or the player character may be in front of it.
     /// </summary>
     [Theory, MemberData(nameof(Locations))]
-    public void Objects_of_each_layout_receive_the_touches_on_them(string location)
+    public void Objects_of_each_random_layout_receive_the_touches_on_them(string location)
     {
         Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
@@ -173,7 +173,7 @@ public sealed class TouchTargetTests : IDisposable
 
     /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
     [Theory, MemberData(nameof(Locations))]
-    public void Exit_markers_do_not_show_the_star_of_quest_givers(string location)
+    public void Exit_markers_use_another_icon_than_quest_givers(string location)
     {
         play.StartIn(location);
         var markers = Objects.FindActive<StageHotspotMarker>().SelectMany(static exit => exit.Object.AllInChildren<Marker>()).ToArray();
@@ -184,7 +184,7 @@ public sealed class TouchTargetTests : IDisposable
     }
 
     [Fact]
-    public void Fountain_receives_touches_except_those_beside_its_fish()
+    public void Fountain_receives_touches_only_on_its_visible_parts()
     {
         Open("SaltmereBay");
         var fountain = Objects.Find("Fountain1")!.Transform;

@@ -58,7 +58,7 @@ public sealed class GiftsProviderTests : IDisposable
     }
 
     [Fact]
-    public void Packs_take_turns_until_only_cupcakes_are_left()
+    public void Gifts_alternate_between_item_packs_until_only_cupcakes_are_left()
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);

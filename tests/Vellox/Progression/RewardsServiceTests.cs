@@ -87,7 +87,7 @@ public sealed class RewardsServiceTests : IDisposable
     [InlineData("surplus points count towards the next reward", new[] { 12 }, "+A 2 2", 2, 5)]
     [InlineData("points stay after the last reward", new[] { 12, 7, 8, 30 }, "+A 2 2 +B 7 8 30", 30, 5)]
     [InlineData("one change earns both rewards", new[] { 16 }, "+A +B 6 6", 6, 5)]
-    public void Points_earn_rewards(string description, int[] values, string expectedEvents, int value, int threshold)
+    public void Counter_earns_a_reward_whenever_it_reaches_its_threshold(string description, int[] values, string expectedEvents, int value, int threshold)
     {
         var counter = CreateService(Table(("A", 10), ("Unknown", 1), ("B", 5))).GetCounter("P")!;
         Assert.Equal(10, counter.Threshold);
@@ -147,7 +147,7 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Fact]
-    public void Later_rewards_wait_for_a_delayed_one_and_all_survive_a_restart()
+    public void Delayed_reward_blocks_later_ones_and_none_is_lost_at_a_restart()
     {
         var (table, delayed) = (Table(("A", 1), ("Delayed", 1), ("B", 1)), new DelayedReward());
         var service = CreateService(table);
@@ -193,7 +193,7 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Queued_reward_that_is_marked_as_claimed_is_skipped(bool completesInterrupted)
+    public void Reward_that_was_already_claimed_is_not_granted_again(bool completesInterrupted)
     {
         var service = CreateService(Table(("A", 1), ("B", 1)));
         service.GetCounter("P")!.Value = 2;
@@ -246,7 +246,7 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Fact]
-    public void Item_that_cannot_be_saved_does_not_affect_other_rewards()
+    public void Reward_item_that_cannot_be_saved_does_not_affect_other_rewards()
     {
         play.ExpectErrors();
         var table = Table(("A", 1), ("B", 1));
@@ -293,7 +293,7 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Fact]
-    public void Thresholds_can_be_loaded_late_and_must_be_positive()
+    public void Reward_thresholds_can_be_loaded_late_and_must_be_positive()
     {
         var service = CreateService();
         Assert.Equal(0, service.GetCounter("P")!.Threshold);

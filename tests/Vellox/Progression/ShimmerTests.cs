@@ -305,7 +305,7 @@ public sealed class ShimmerTests : IDisposable
     /// Tutorials and cutscenes keep shimmers below the ground. Meanwhile, the character may be in a position from which no path leads to them, such as a seat.
     /// </summary>
     [Fact]
-    public void Shimmers_that_were_created_underground_rise_to_their_spline_when_revealed()
+    public void Shimmers_created_while_hidden_rise_to_their_positions_when_revealed()
     {
         var set = Objects.FindActive<ShimmerSplineSet>()[0];
         var expected = ShimmerSplineSet.GetPointPositions(set.Splines);
@@ -324,7 +324,7 @@ public sealed class ShimmerTests : IDisposable
     }
 
     [Fact]
-    public void Some_props_release_shimmer_on_the_first_touch_only()
+    public void Props_with_hidden_shimmer_release_it_only_once()
     {
         play.Travel("Garden");
         play.StepFor(1);

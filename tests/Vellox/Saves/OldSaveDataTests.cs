@@ -58,7 +58,7 @@ public sealed class OldSaveDataTests : IDisposable
     }
 
     [Fact]
-    public void Lost_preferences_do_not_restart_the_tutorials_and_can_be_restored()
+    public void Tutorials_do_not_restart_if_the_preferences_are_lost()
     {
         string preferences = Path.Combine(App.PersistentFolder, "Preferences.json"), backup = Path.Combine(App.UserFolder, "aside");
         File.Move(preferences, backup);

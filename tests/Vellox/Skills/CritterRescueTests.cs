@@ -128,7 +128,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Voiceover_mentions_the_haystack_when_it_or_its_marker_is_visible(bool keepsFollowing)
+    public void Haystack_voiceover_plays_when_the_haystack_or_its_marker_is_visible(bool keepsFollowing)
     {
         Choose("Garrow");
         GoToStart();
@@ -153,7 +153,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Theory, InlineData(0.05f), InlineData(0.1f), InlineData(0.15f)]
-    public void Low_frame_rate_triggers_no_reminder_while_the_character_follows_the_gull(float frame)
+    public void Following_the_gull_triggers_no_reminder_at_a_low_frame_rate(float frame)
     {
         play.EnterDirectly("SaltmereBay");
         Choose("Garrow");
@@ -228,7 +228,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
-    public void Haystack_is_marked_while_occluded_and_mentioned_again_after_some_time()
+    public void Haystack_has_a_marker_only_while_another_object_hides_it()
     {
         int playCount = 0;
         VoiceoverManager.VoiceoverStarted += voiceover => playCount += voiceover is { IsPlaying: true, Resource.ResourceName: "VO_TROTLINGSKILL_GARROW_HAYFIND" } ? 1 : 0;
@@ -308,7 +308,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
-    public void Character_that_cannot_help_does_not_overlap_the_gull()
+    public void Character_without_the_rescue_skill_does_not_overlap_the_gull()
     {
         Choose("Tansy");
         GoToStart();
@@ -318,7 +318,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Theory, InlineData(1), InlineData(-1)]
-    public void Character_does_not_overlap_the_previous_one_during_the_introduction(float side)
+    public void Garrow_does_not_overlap_the_previous_character_when_the_rescue_starts(float side)
     {
         Choose("Brisa");
         var before = Character!.GetCachedComponent<CharacterNavigator>()!;
@@ -361,7 +361,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Tapping_Garrows_icon_above_the_gull_starts_the_rescue_without_introduction(bool hasActiveCharacter)
+    public void Choosing_Garrow_by_the_icon_above_the_gull_skips_his_introduction(bool hasActiveCharacter)
     {
         if (hasActiveCharacter)
         {
@@ -380,7 +380,7 @@ public sealed class CritterRescueTests : IDisposable
     }
 
     [Fact]
-    public void Touching_two_faces_at_the_same_time_loads_only_one_character()
+    public void Touching_two_character_buttons_at_once_loads_only_one_character()
     {
         Vector2 marker = Play.PointOf(FindGarrowsFace()), face = Play.PointOf(Objects.Find("Tansy")!);
         play.Hand.Press(face);

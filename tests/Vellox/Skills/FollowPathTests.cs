@@ -88,7 +88,7 @@ public sealed class FollowPathTests : IDisposable
     }
 
     [Fact]
-    public void Only_tagged_objects_complete_checkpoints_and_distances_include_completed_ones()
+    public void Checkpoints_are_completed_only_by_objects_with_the_activator_tag()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         Load();
@@ -117,7 +117,7 @@ public sealed class FollowPathTests : IDisposable
 
     /// <summary>The mission is aborted when the character is too far away from the trail.</summary>
     [Theory, InlineData(1), InlineData(2), InlineData(20)]
-    public void Distance_is_measured_from_any_number_of_visible_checkpoints(int visible)
+    public void Distance_to_a_trail_is_correct_for_any_number_of_visible_checkpoints(int visible)
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""", visible, minimum: 1);
         Load();
@@ -167,7 +167,7 @@ public sealed class FollowPathTests : IDisposable
 
     /// <summary>If the trail were enabled, an NPC would ask the player to follow a trail that does not appear.</summary>
     [Fact]
-    public void Trail_without_a_checkpoint_template_is_disabled()
+    public void Trail_without_a_checkpoint_template_logs_an_error()
     {
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         _content.Write("room/Trails/Mark.template.json", """{"name": "Mark"}""");
@@ -177,7 +177,7 @@ public sealed class FollowPathTests : IDisposable
 
     /// <summary>Missing paths, empty path sets and splines without length are ignored.</summary>
     [Fact]
-    public void Aborted_path_is_used_again_but_a_completed_one_is_not()
+    public void Aborted_trail_is_repeated_but_a_completed_one_is_replaced_by_the_next()
     {
         Write("""{"_splinePathAssets": ["Trails/Near", null, "Trails/Point"]}, {}, {"_splinePathAssets": ["Trails/Far"]}""");
         Load();

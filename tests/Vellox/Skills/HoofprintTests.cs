@@ -94,7 +94,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Completed_trail_grants_shimmer_and_another_one_follows_after_the_cooldown()
+    public void Completed_hoofprint_trail_grants_shimmer_and_is_followed_by_another()
     {
         Choose("Tansy");
         Begin();
@@ -165,7 +165,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Choosing_Tansy_near_the_NPC_starts_the_mission()
+    public void Choosing_Tansy_near_the_quest_giver_starts_the_mission()
     {
         Choose("Brisa");
         GoToStart();
@@ -176,7 +176,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Tansy_keeps_walking_when_the_start_spot_appears_around_her()
+    public void Quest_giver_that_appears_beside_Tansy_does_not_stop_her()
     {
         Choose("Tansy");
         play.StepUntil(() => Skill.CurrentStartPoint is not null, seconds: 15);
@@ -195,7 +195,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Walking_away_shows_a_marker_and_an_aborted_trail_is_offered_again()
+    public void Leaving_the_trail_shows_a_marker_and_finally_aborts_the_mission()
     {
         Choose("Tansy");
         Begin();
@@ -315,7 +315,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void Touch_on_a_hoofprint_ignores_a_nearby_prop_and_leads_further_when_held()
+    public void Touching_a_hoofprint_leads_Tansy_there_despite_a_nearby_prop()
     {
         Choose("Tansy");
         Begin();
@@ -349,7 +349,7 @@ public sealed class HoofprintTests : IDisposable
     }
 
     [Fact]
-    public void First_visit_trail_cannot_be_abandoned_and_is_followed_by_a_regular_trail()
+    public void Tutorial_trail_cannot_be_abandoned_and_is_followed_by_a_regular_one()
     {
         Choose("Tansy");
         Skill.CleanupActivity();

@@ -37,7 +37,7 @@ public sealed class VaseAnimatorTests
 
     /// <summary>If the near plane cut the muzzle of the NPC, the player would look into a hollow head.</summary>
     [Theory, InlineData("mare"), InlineData("stallion")]
-    public void NPC_that_says_thanks_for_the_vase_is_completely_in_front_of_the_camera(string model)
+    public void NPC_in_the_thank_you_scene_is_not_cut_off_by_the_camera(string model)
     {
         using var play = new Play();
         var visuals = Objects.Copy(Resources.Load<SceneObject>("Skills/Hoofprints/Mending")!).Need<TansySkillPayoffVisuals>();

@@ -39,7 +39,7 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
-    public void Destroying_a_replaced_handler_does_not_unregister_its_successor()
+    public void Destroying_a_replaced_AudioSource3DHandler_does_not_mute_its_successor()
     {
         handler.Clear();
         crab.Add<AudioSource3DHandler>().Initialize(crab);
@@ -68,7 +68,7 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
-    public void Looping_sound_is_audible_even_if_its_handler_missed_the_unmuting()
+    public void Looping_sound_is_audible_if_its_handler_was_detached_during_unmuting()
     {
         AudioManager.Instance.MuteSFX();
         Manager.PlayLoopingSFX(crab, null, hum, null);
@@ -105,7 +105,7 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
-    public void Only_the_main_body_animator_triggers_the_selected_sound()
+    public void Only_the_main_animator_of_a_character_triggers_its_sounds()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("sea/Props/Gull.template.json", """

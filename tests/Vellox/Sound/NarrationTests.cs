@@ -52,7 +52,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Each_view_and_location_has_a_welcome_and_reminders_without_repeats()
+    public void Each_view_and_location_plays_its_welcome_and_reminders_once()
     {
         play.Start();
         Expect(3, "VO_WELCOME");
@@ -97,7 +97,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Map_is_not_explained_again_once_a_location_was_chosen()
+    public void Map_is_not_explained_again_after_the_player_has_chosen_a_location()
     {
         play.StartIn("Beach");
         play.OpenMap();
@@ -110,7 +110,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Map_explanation_is_repeated_if_it_was_interrupted_or_as_a_reminder()
+    public void Interrupted_map_explanation_is_repeated_on_the_next_visit()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -146,7 +146,7 @@ public sealed class NarrationTests : IDisposable
 
     /// <summary>For ten seconds, the explanation can't be repeated. If the map is closed and opened again in that time, the explanation is ignored.</summary>
     [Theory, InlineData("ignored"), InlineData("interrupted"), InlineData("muted")]
-    public void Map_explanation_is_repeated_until_it_was_heard(string reason)
+    public void Map_explanation_that_was_not_heard_is_repeated(string reason)
     {
         var explanation = Resources.Load<VoiceoverResource>("Voices/VO_MAP")!;
         explanation.DisableDuration = 10;
@@ -296,7 +296,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_the_ground_repeats_the_character_request_at_increasing_intervals()
+    public void Tapping_the_ground_without_a_character_repeats_the_request_to_choose_one()
     {
         play.StartIn("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");

@@ -158,7 +158,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
 
     /// <summary>The map opens just before the character reaches the item.</summary>
     [Theory, InlineData(1.5f), InlineData(1.6f)]
-    public void Opening_the_map_suppresses_the_item_found_voiceover(float distance)
+    public void Opening_the_map_cancels_the_voiceover_for_a_found_item(float distance)
     {
         StartIn("SaltmereBay", "Brisa");
         StartQuest(Hunt);
@@ -195,7 +195,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     };
 
     [Theory, MemberData(nameof(Trails))]
-    public void End_of_trail_voiceover_waits_until_the_hint_has_ended(string location, string character, string quest, string hint, string voiceover)
+    public void Voiceover_for_the_end_of_a_trail_waits_until_the_hint_has_ended(string location, string character, string quest, string hint, string voiceover)
     {
         StartIn(location, character);
         FollowToEnd(quest, hint);
@@ -204,7 +204,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     }
 
     [Theory, MemberData(nameof(Trails))]
-    public void End_of_trail_voiceover_is_dropped_once_the_character_has_arrived(string location, string character, string quest, string hint, string voiceover)
+    public void Voiceover_for_the_end_of_a_trail_is_skipped_after_the_arrival(string location, string character, string quest, string hint, string voiceover)
     {
         StartIn(location, character);
         FollowToEnd(quest, hint);
@@ -261,7 +261,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     /// What the player character does when the first quest giver appears. The reminder to go to the quest giver is only needed if the character stays away.
     /// </param>
     [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
-    public void First_visit_reminder_plays_to_its_end_or_not_at_all(string character)
+    public void Tutorial_reminder_is_played_completely_or_not_at_all(string character)
     {
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
@@ -292,7 +292,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     private static Shimmer[] Shimmers => Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>();
 
     [Fact]
-    public void Switching_the_character_interrupts_the_name_of_the_previous_one()
+    public void Choosing_another_character_interrupts_the_previous_introduction()
     {
         StartIn("SaltmereBay", "Brisa");
         foreach (var character in (string[])["Garrow", "Coralie", "Brisa"]) SwitchTo(character);
@@ -316,7 +316,7 @@ public sealed class VoiceoverPriorityTests : IDisposable
     /// the new character.
     /// </summary>
     [Fact]
-    public void Leaving_the_hoofprints_plays_the_explanation_that_only_Tansy_can_follow_them()
+    public void Changing_the_character_explains_that_only_Tansy_can_follow_hoofprints()
     {
         StartIn("SaltmereBay", "Tansy");
         StartQuest(Prints);

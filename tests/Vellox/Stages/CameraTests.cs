@@ -46,7 +46,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Camera_service_works_without_a_controller()
+    public void CameraService_works_without_a_camera_controller()
     {
         using var service = new CameraService();
         service.CancelCameraBlends();
@@ -87,7 +87,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Approach_targets_are_searched_once_per_second_without_allocations()
+    public void Camera_searches_for_objects_to_approach_without_allocating()
     {
         var (view, camera) = (NewCamera(1), _controller.Get<Camera>()!);
         (view.Follow, view.Framing) = (Objects.New("Friend").Transform, new() { Offset = new(0, 0, 13) });
@@ -117,7 +117,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Active_camera_is_that_of_the_zone_with_the_player_character()
+    public void Camera_of_the_zone_that_contains_the_player_character_is_active()
     {
         var (west, east) = (NewZone(-10), NewZone(10));
         var player = Objects.New("Player");

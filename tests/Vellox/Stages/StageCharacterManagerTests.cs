@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class StageCharacterManagerTests
 {
     [Fact]
-    public void Last_character_arrives_with_the_player_and_new_ones_appear_beside_it()
+    public void Stage_starts_with_the_last_character_and_places_new_ones_beside_it()
     {
         using var play = new Play();
         play.Start();

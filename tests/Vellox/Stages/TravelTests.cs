@@ -240,7 +240,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Exit_ignores_a_character_that_becomes_active_inside_it()
+    public void Exit_ignores_a_character_that_is_selected_while_standing_inside_it()
     {
         using var play = new Play();
         play.StartIn("Garden");
@@ -262,7 +262,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Character_inside_a_hidden_exit_leaves_the_stage_when_the_exit_is_shown()
+    public void Exit_that_reappears_around_the_character_leads_to_its_destination()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -365,7 +365,7 @@ public sealed class TravelTests
     }
 
     [Fact]
-    public void Two_distant_exits_are_marked_with_priority_for_the_one_to_new_items()
+    public void Exit_to_new_items_gets_one_of_the_two_exit_markers()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");

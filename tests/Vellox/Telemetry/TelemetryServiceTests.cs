@@ -41,6 +41,6 @@ public sealed class TelemetryServiceTests
     }
 
     [Theory, InlineData("go_to_slmbeach_stage", "beach"), InlineData("GO_TO_SALTMERE_BAY", "saltmere_bay"), InlineData("GO_TO_FLIGHT_SHOW", "unknown"), InlineData(null, "unknown")]
-    public void Flow_actions_are_reported_as_the_location_that_they_lead_to(string? flowAction, string expectedID) =>
+    public void Telemetry_converts_a_flow_action_to_its_destination(string? flowAction, string expectedID) =>
         Assert.Equal(expectedID, TelemetryService.FlowActionToTelemetryLocationID(flowAction));
 }

@@ -30,7 +30,7 @@ public sealed class TokenTests : IDisposable
     }
 
     [Fact]
-    public void Token_appears_and_is_collected_automatically_after_the_delay()
+    public void Token_is_collected_automatically_if_the_player_does_not_collect_it()
     {
         var service = CreateService();
         service.SetPositionProvider("bead", new NavMeshPositionProvider(new(0, 0.2f, 0)));
@@ -87,7 +87,7 @@ public sealed class TokenTests : IDisposable
     /// <param name="results">"+" for each token that was created, "-" for each token that could not be created. Each group consists of three tokens.</param>
     /// <param name="groupSizes">Number of tokens in each group that was laid out.</param>
     [Theory, InlineData("+++ +++", new[] { 3, 3 }), InlineData("+-+ +++", new[] { 2, 3 }), InlineData("--- -++ +++", new[] { 2, 3 })]
-    public void Formation_is_laid_out_when_all_its_requests_have_succeeded_or_failed(string results, int[] groupSizes)
+    public void Token_formation_is_arranged_once_every_request_has_ended(string results, int[] groupSizes)
     {
         using var row = new Row { Count = 3 };
         foreach (char result in results)

@@ -14,7 +14,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper output)
     private readonly Random random = new(1);
 
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
-    public void Props_are_still_within_reach_after_a_restart(string location)
+    public void Props_remain_reachable_after_random_pushing_and_a_restart(string location)
     {
         using var play = new Play();
         EnterLocation(play, location);

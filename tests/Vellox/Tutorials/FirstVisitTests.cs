@@ -131,7 +131,7 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
-    public void Reminder_to_find_the_NPC_stops_when_the_player_has_arrived()
+    public void Reminder_to_walk_to_the_quest_giver_stops_on_arrival()
     {
         WatchIntroAndWalkToMat();
         CollectShimmer();
@@ -188,7 +188,7 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
-    public void Tutorial_continues_if_the_mat_cannot_be_loaded()
+    public void Tutorial_continues_if_its_first_destination_cannot_be_loaded()
     {
         using var content = new TestContent().IncludeGameContent();
         foreach (var file in (string[])["Ftux/Container.template", "Skills/Hoofprints/FirstVisit.asset"]) content.Write($"broken/{file}.json", "{");
@@ -209,7 +209,7 @@ public sealed class FirstVisitTests : IDisposable
     }
 
     [Fact]
-    public void Tutorial_targets_stay_in_view()
+    public void Objects_that_the_tutorial_asks_for_stay_in_view()
     {
         var mat = WatchIntro();
         play.StepFor(20);                                   // the player hesitates

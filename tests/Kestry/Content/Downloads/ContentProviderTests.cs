@@ -91,7 +91,7 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
-    public void Downloads_only_fail_while_the_disk_is_full()
+    public void Downloads_fail_while_the_disk_is_full_and_work_afterwards()
     {
         Serve("a.png", CreateImage());
         Serve("b.png", CreateImage());
@@ -106,7 +106,7 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
-    public void Invalid_images_are_deleted()
+    public void Invalid_downloaded_images_are_deleted()
     {
         Serve("Hat_MASK.png", CreateImage());
         Serve("film.png", "RIFF"u8.ToArray());
@@ -126,7 +126,7 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
-    public void Clean_up_deletes_unused_files_when_all_owners_have_listed_theirs()
+    public void Cache_clean_up_waits_until_every_owner_has_listed_its_files()
     {
         foreach (var name in (string[])["prod/old.png", "prod/new.png", "prod/Zwei%20F%C3%BCchse.png", "prod/deeper/other.png"]) Serve(name, CreateImage());
         foreach (var name in responses.Keys) provider.Download(Server + name);
@@ -147,7 +147,7 @@ public sealed class ContentProviderTests : IDisposable
     }
 
     [Fact]
-    public void Clean_up_keeps_the_files_of_all_providers()
+    public void Cache_clean_up_keeps_the_files_of_all_providers()
     {
         foreach (var name in (string[])["prod/hat.png", "prod/drum.png", "prod/old.png"]) Serve(name, CreateImage());
         foreach (var name in responses.Keys) provider.Download(Server + name);

@@ -66,7 +66,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void Cancelled_request_can_be_repeated_with_a_clone()
+    public void Clone_of_a_cancelled_download_request_can_be_started()
     {
         content.Serve("drum.txt", "boom");
         content.LoadManifests();
@@ -205,7 +205,7 @@ public sealed class DownloadTests : IDisposable
     }
 
     [Fact]
-    public void File_replaced_just_before_a_crash_can_still_become_up_to_date()
+    public void Download_repeated_after_a_crash_marks_the_file_as_up_to_date()
     {
         content.Serve("drum.txt", "one");
         content.LoadManifests();

@@ -57,7 +57,7 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void Requests_made_after_YieldNewRequests_start_when_they_are_resumed()
+    public void YieldNewRequests_delays_new_requests_until_ResumeYieldedRequests()
     {
         downloader.YieldNewRequests();
         content.Start("a.txt");
@@ -133,7 +133,7 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void New_request_in_a_failure_handler_does_not_join_the_failed_one()
+    public void Failure_handler_can_start_a_new_download_of_the_same_file()
     {
         content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
         var request = RequestFactory.CreateRequest("a.txt");

@@ -55,7 +55,7 @@ public sealed class ManifestTests : IDisposable
     }
 
     [Theory, InlineData("offline"), InlineData("server unreachable"), InlineData("no response"), InlineData("incomplete response"), InlineData("cancelled")]
-    public void Last_manifest_is_used_until_the_server_can_be_reached(string fault)
+    public void Cached_manifest_is_used_while_the_server_cannot_be_reached(string fault)
     {
         content.Serve("drum.txt", "boom");
         content.LoadManifests();
@@ -126,7 +126,7 @@ public sealed class ManifestTests : IDisposable
     }
 
     [Fact]
-    public void Update_continues_after_a_failed_file()
+    public void Updating_files_continues_after_one_download_fails()
     {
         foreach (var name in "abc") content.Serve($"{name}.txt", "old");
         content.LoadManifests();

@@ -26,7 +26,7 @@ public sealed class AgeGateConfigurationTests
     }
 
     [Theory, InlineData("ShapeImage"), InlineData("ExitShapeImage")]
-    public void Requested_challenge_looks_the_same_whatever_the_default_is(string defaultType)
+    public void Default_challenge_type_does_not_change_the_look_of_a_requested_one(string defaultType)
     {
         Assert.Equal(DescribeGate("Sequence"), DescribeGate(defaultType));
 
@@ -39,7 +39,7 @@ public sealed class AgeGateConfigurationTests
     }
 
     [Fact]
-    public void Configuration_without_overrides_keeps_the_previous_ones()
+    public void Age_gate_configuration_without_location_overrides_keeps_the_previous_ones()
     {
         using var fixture = new AgeGateFixture("""{"Version": 1""" + Overrides + "}");
         var configuration = AgeGateInitializer.Configuration!;
@@ -53,7 +53,7 @@ public sealed class AgeGateConfigurationTests
     [InlineData("""[]""", "")]
     [InlineData("""["Apple", 7]""", "")]
     [InlineData("\"Apple\"", "")]
-    public void Only_one_shirt_is_correct_whatever_images_are_configured(string images, string configured)
+    public void Exit_gate_shows_nine_different_images_including_the_answer(string images, string configured)
     {
         using var fixture = new AgeGateFixture($$"""{"ExitGateImages": {{images}}}""");
         for (int i = 0; i < 5; i++)

@@ -89,7 +89,7 @@ public sealed class AgeGateTests
     }
 
     [Fact]
-    public void Shape_regains_its_colour_after_a_press()
+    public void Age_gate_shape_regains_its_colour_after_a_press()
     {
         using var fixture = new AgeGateFixture();
         var shape = Objects.Copy(Resources.Load<SceneObject>("Interface/GateShape")!).Need<KUIImage>();
@@ -158,7 +158,7 @@ public sealed class AgeGateTests
 
     /// <param name="label">The text element that contains the question.</param>
     [Theory, InlineData(ExitGate, "Title"), InlineData(ExitShapeImage, "End"), InlineData(Shape, "Title")]
-    public void Pause_after_a_second_wrong_answer_continues_when_the_gate_is_opened_again(AgeGateChallengeType type, string label)
+    public void Waiting_time_after_two_wrong_answers_continues_when_the_gate_reopens(AgeGateChallengeType type, string label)
     {
         using var fixture = new AgeGateFixture();
         fixture.OpenGate(type);
@@ -236,7 +236,7 @@ public sealed class AgeGateTests
     }
 
     [Fact]
-    public void Closing_the_gate_while_success_is_shown_counts_as_success()
+    public void Closing_the_gate_after_the_right_answer_counts_as_success()
     {
         using var fixture = new AgeGateFixture();
         fixture.OpenGate(location: "Room");
@@ -249,7 +249,7 @@ public sealed class AgeGateTests
     }
 
     [Fact]
-    public void New_challenge_discards_a_result_that_is_still_shown()
+    public void Changing_the_challenge_discards_an_answer_that_was_just_accepted()
     {
         using var fixture = new AgeGateFixture();
         fixture.OpenGate();

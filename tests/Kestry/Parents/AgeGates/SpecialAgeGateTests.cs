@@ -36,7 +36,7 @@ public sealed class SpecialAgeGateTests
     }
 
     [Fact]
-    public void Confirm_button_changes_its_sprite_some_time_after_an_age_was_entered()
+    public void Confirm_button_waits_for_AgeEnteredDelay_before_it_changes_its_sprite()
     {
         using var fixture = New("""{"AgeEnteredDelay": 2}""");
         Clock.TimeScale = 0;                                  // the game below the gate is paused
@@ -62,7 +62,7 @@ public sealed class SpecialAgeGateTests
     }
 
     [Fact]
-    public void Clearing_the_input_does_not_allow_a_second_attempt()
+    public void Clearing_a_wrong_answer_does_not_allow_a_second_attempt()
     {
         using var fixture = New();
         fixture.OpenGate(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
@@ -85,7 +85,7 @@ public sealed class SpecialAgeGateTests
     [InlineData("BirthYear", "", "2020", "Failed")]
     [InlineData("YearsOld", "", "13 ok", "Success")]
     [InlineData("YearsOld", "", "12 ok", "Failed")]
-    public void Gate_in_the_scene_reports_its_result(string kind, string settings, string steps, string expected)
+    public void World_space_age_gate_reports_the_result_of_its_challenge(string kind, string settings, string steps, string expected)
     {
         using var fixture = New();
         Objects.New("Listens").Add<KUIEventSystem>();        // every app has an event system; without it, the gate would not block touches on the objects behind its UI
@@ -101,7 +101,7 @@ public sealed class SpecialAgeGateTests
     }
 
     [Theory, InlineData("GO_TO_AGE_GATE"), InlineData("GO_TO_OLD_GATE")]
-    public void SaveBirthYear_also_works_if_the_builder_does_not_set_the_challenge_type(string flowAction)
+    public void SaveBirthYear_works_without_an_explicit_challenge_type(string flowAction)
     {
         using var fixture = New("""{"DefaultAgeGateChallengeType": "BirthYear"}""");
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;

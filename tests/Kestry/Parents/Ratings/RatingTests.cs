@@ -39,7 +39,7 @@ public sealed class RatingRuleTests : IDisposable
     [InlineData("players are not asked without internet", Page, 20, "....", "offline")]
     [InlineData("players who have rated the app are not asked", Page, 20, "....", "rated")]
     [InlineData("players are not asked until the game's own condition is met", Page, 20, "....", "early")]
-    public void Players_are_asked_for_a_rating_after_enough_game_loops(string why, string document, int loopsBefore, string expected, string state)
+    public void Rating_request_appears_after_the_configured_number_of_completed_rounds(string why, string document, int loopsBefore, string expected, string state)
     {
         _content.Write("test/Configs/RateThisApp.json", document);
         var ratings = RateThisAppManager.Instance;
@@ -114,7 +114,7 @@ public sealed class RatingDialogTests : IDisposable
     }
 
     [Theory, InlineData("CLOSE"), InlineData("LEAVE")]
-    public void Voices_resume_when_the_rating_view_is_closed_or_removed(string closingAction)
+    public void Closing_the_rating_view_resumes_paused_voiceovers(string closingAction)
     {
         _fixture.Write("Scenes/OldGate.scene.json", """{"objects": [{"name": "OldGate", "components": [{"type": "RateThisAppView"}]}]}""");
         foreach (var (action, isPaused) in ((string, bool)[])[("GO_TO_OLD_GATE", true), (closingAction, false)])

@@ -39,7 +39,7 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Theory, InlineData("Width", 216), InlineData("Height", 384)]
-    public void Resizing_the_window_back_restores_the_camera_size(string fitTo, float size)
+    public void Restoring_the_window_size_also_restores_the_camera_size(string fitTo, float size)
     {
         WriteAspectRange("4, 3", "16, 9", fitTo);
         Display.Main.RenderingSize = new(1600, 900);
@@ -54,7 +54,7 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void Camera_size_of_a_view_is_kept_when_the_window_is_resized()
+    public void Camera_size_set_for_a_view_is_restored_after_resizing_the_window()
     {
         WriteAspectRange("4, 3", "16, 9", "Width");
         _folder.Write("test/Prefabs/Cameras/SceneCameraSetup.asset.json", """{"type": "SceneCameraSetup", "_sceneKeys": ["TOWN"]}""");
@@ -69,7 +69,7 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void Duplicate_camera_manager_does_nothing_even_when_it_is_destroyed()
+    public void Destroying_a_duplicate_CameraManager_does_not_affect_the_first_one()
     {
         var manager = CameraManager.Instance;
         var second = Objects.New("Second").Add<CameraManager>();

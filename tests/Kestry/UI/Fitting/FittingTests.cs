@@ -37,7 +37,7 @@ public sealed class FittingTests : IDisposable
     }
 
     [Fact]
-    public void Scaler_moves_an_object_towards_the_center()
+    public void Repositioned_object_moves_closer_to_the_centre_by_the_given_factor()
     {
         var target = Objects.New("Target");
         target.SetActive(false);
@@ -51,7 +51,7 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory, InlineData(5, 2), InlineData(0, 1)]
-    public void Object_is_scaled_by_the_first_matching_display_size(float lowerThan, float scale)
+    public void ScaleByDeviceScreenSize_scales_objects_on_displays_below_the_limit(float lowerThan, float scale)
     {
         var target = Objects.New("Target");
         target.SetActive(false);

@@ -33,7 +33,7 @@ public sealed class FlowManagerTests
     };
 
     [Theory, MemberData(nameof(ActionSequences))]
-    public void Actions_call_the_expected_methods_of_each_view(string actions, string events, string stack)
+    public void Flow_actions_call_the_lifecycle_methods_of_views_in_order(string actions, string events, string stack)
     {
         foreach (int frames in (int[])[0, 3])                // the calls must be the same whether transitions and loading take time or not
         {
@@ -253,7 +253,7 @@ public sealed class FlowManagerTests
     }
 
     [Fact]
-    public void Queued_action_starts_after_the_loading_screen_of_a_missing_view_is_hidden()
+    public void Queued_action_waits_until_the_loading_screen_of_a_failed_view_is_hidden()
     {
         using var fixture = new FlowFixture().Launch();
         fixture.Play.ExpectErrors();

@@ -20,7 +20,7 @@ public sealed class FlowScreenTests
         """;
 
     [Fact]
-    public void Parameters_of_the_caller_override_those_of_the_action_and_the_view()
+    public void Parameters_of_TriggerAction_override_those_of_the_action_and_the_view()
     {
         using var fixture = new FlowFixture(Graph).Launch();
         fixture.Flow.TriggerAction("P", new() { ["DRINK"] = "Tea" });
@@ -32,7 +32,7 @@ public sealed class FlowScreenTests
 
     [Theory]
     [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null), InlineData("Home", 0, null)]
-    public void Popups_are_in_front_of_the_views_that_they_cover_and_dim_them(string actions, float depth, float? overlayDepth)
+    public void Popup_is_drawn_in_front_of_the_dimmed_view_that_it_covers(string actions, float depth, float? overlayDepth)
     {
         using var fixture = new FlowFixture(Graph).Launch();
         fixture.Flow.OverlayTemplate = Objects.NewTemplate("Overlay");
@@ -111,7 +111,7 @@ public sealed class FlowScreenTests
     }
 
     [Fact]
-    public void View_is_a_telemetry_context_from_opening_to_closing()
+    public void Open_view_is_part_of_the_telemetry_context()
     {
         using var fixture = new FlowFixture(Graph).Launch();
         Assert.Equal("A.", KestryTelemetry.GetFullContext());

@@ -91,7 +91,7 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void Exceptions_in_a_loading_screen_or_its_callbacks_do_not_block_it()
+    public void Loading_screen_can_still_be_hidden_after_an_exception()
     {
         _play.ExpectErrors();
         var screen = Objects.New("Broken").Add<BrokenLoadingScreen>();
@@ -193,7 +193,7 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void Service_shows_only_one_loading_screen_at_a_time()
+    public void LoadingScreenService_throws_if_another_loading_screen_is_already_shown()
     {
         var service = Service();
         service.HideScreen();

@@ -62,7 +62,7 @@ public sealed class DraggableItemTests : IDisposable
     }
 
     [Fact]
-    public void Dropped_container_can_be_dragged_again_if_it_is_not_destroyed()
+    public void Dropped_item_can_be_dragged_again_unless_its_container_is_destroyed()
     {
         var tray = CreateTray(setUp: static list => list.AutoDestroyDraggableItemContainer = false);
         _play.Hand.Drag(tray.Point(0), tray.Point(0, 100));
@@ -74,7 +74,7 @@ public sealed class DraggableItemTests : IDisposable
     }
 
     [Fact]
-    public void Dragged_container_survives_a_reset_of_the_tray_but_not_its_destruction()
+    public void Dragged_item_survives_a_reset_of_its_list_but_not_its_destruction()
     {
         var tray = CreateTray();
         _play.Hand.Drag(tray.Point(0), tray.Point(0, 100));
@@ -157,7 +157,7 @@ public sealed class TransformableTests : IDisposable
     [InlineData(TransformType.Scalable, 0, 150, 1.5f, 0)]
     [InlineData(TransformType.Draggable, 0, 150, 1, 0)]
     [InlineData(TransformType.None, 0, 150, 1, 0)]
-    public void Two_touches_rotate_and_scale_an_object_as_its_type_allows(TransformType type, float x, float y, float scale, float degrees)
+    public void TransformType_decides_whether_two_touches_rotate_or_scale_an_object(TransformType type, float x, float y, float scale, float degrees)
     {
         var target = CreateObject(type: type);
         SetTouches(new(0, 0));
@@ -201,7 +201,7 @@ public sealed class TransformableTests : IDisposable
     }
 
     [Fact]
-    public void DraggableObject_set_by_content_can_refuse_touches()
+    public void TransformableController_ignores_touches_that_its_DraggableObject_refuses()
     {
         using var folder = new TestContent();
         folder.Write("test/Bed.template.json", """{"name": "Bed", "components": [{"type": "BoxCollider", "Size": [100, 100, 1]}, {"type": "RefusingTouchable"}, {"type": "TransformableController", "DraggableObject": "#:RefusingTouchable"}]}""");
@@ -213,7 +213,7 @@ public sealed class TransformableTests : IDisposable
     }
 
     [Fact]
-    public void Scaling_works_after_both_touches_began_at_the_same_position()
+    public void Pinch_scaling_works_if_both_touches_begin_at_the_same_position()
     {
         var target = CreateObject();
         SetTouches(new(0, 0));
@@ -224,18 +224,18 @@ public sealed class TransformableTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Scaling_works_after_the_view_of_another_object_was_closed(bool isDestroyed)
+    public void Pinch_scaling_works_after_another_object_was_hidden_or_destroyed(bool isDestroyed)
     {
         var page = Objects.New("Page");
         Objects.New("Thing", page.Transform).Add<TransformableController>().Camera = _camera;
         _play.Step(2);
         if (isDestroyed) Objects.Destroy(page);
         else page.SetActive(false);
-        Two_touches_rotate_and_scale_an_object_as_its_type_allows(TransformType.All, 150, 0, 1.5f, 0);
+        TransformType_decides_whether_two_touches_rotate_or_scale_an_object(TransformType.All, 150, 0, 1.5f, 0);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Only_one_object_can_be_held_until_it_is_disabled_or_destroyed(bool isDestroyed)
+    public void Held_object_blocks_dragging_others_until_it_is_disabled_or_destroyed(bool isDestroyed)
     {
         var (first, second) = (CreateObject("first"), CreateObject("second", 300));
         var follower = Objects.New("Follower").Add<TouchRecorder>();

@@ -51,7 +51,7 @@ public sealed class ScrollableViewTests : IDisposable
     }
 
     [Fact]
-    public void Content_returns_to_its_position_after_a_punch_animation()
+    public void Scroll_position_is_unchanged_after_a_punch_animation_of_the_content()
     {
         var (view, content) = CreateView(isVertical: true);
         content.Transform.PunchPosition(new(0, 30, 0), 0.5f);
@@ -84,7 +84,7 @@ public sealed class ScrollableViewTests : IDisposable
 
     /// <summary>A view slides in from one edge of the screen, and out at the opposite edge.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void Window_is_clipped_at_the_edges_of_the_screen_and_restored_inside(bool isVertical)
+    public void Scroll_window_shrinks_where_it_extends_beyond_the_screen(bool isVertical)
     {
         var (view, content) = CreateView(isVertical);
         content.Transform.SetParent(view.Transform);
@@ -149,7 +149,7 @@ public sealed class ScrollableViewTests : IDisposable
     }
 
     [Fact]
-    public void Content_stays_within_its_window_when_its_length_changes()
+    public void Scroll_position_stays_valid_when_the_content_changes_its_length()
     {
         var (view, content) = CreateView(isVertical: true, length: 150);
         _play.Hand.Drag(Middle, Middle + new Vector2(0, 60));
@@ -168,7 +168,7 @@ public sealed class ScrollableViewTests : IDisposable
     }
 
     [Fact]
-    public void Scrolling_object_can_be_replaced()
+    public void Object_that_a_view_scrolls_can_be_replaced()
     {
         var (view, first) = CreateView(isVertical: true);
         first.Object.SetActive(false);

@@ -329,7 +329,7 @@ public sealed class ScrollingTests
     }
 
     [Fact]
-    public void List_filled_before_its_view_is_scaled_up_has_the_usual_layout()
+    public void List_filled_at_a_scale_of_zero_gets_the_normal_layout()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.Transform.LocalScale = new(0, 0, 1));
@@ -339,7 +339,7 @@ public sealed class ScrollingTests
     }
 
     [Fact]
-    public void Resizing_the_view_raises_no_event_if_the_selection_stays_the_same()
+    public void Resizing_a_list_raises_no_event_if_the_selected_item_stays_the_same()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.FirstItemAtBegin = false);

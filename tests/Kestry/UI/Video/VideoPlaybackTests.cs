@@ -183,7 +183,7 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     }
 
     [Fact]
-    public void Video_that_ends_behind_a_dialog_closes_after_the_dialog()
+    public void View_of_a_video_that_ended_behind_a_dialog_closes_after_the_dialog()
     {
         Launch("MEADOW");
         Show(CreateVideo("Ducks"));

@@ -69,7 +69,7 @@ public sealed class VideoResourceTests : IDisposable
     [InlineData("\"_player\": \"#\", ", "\"Screen(Clone)\" has no \"_player\", so its videos are not played")]
     [InlineData(", \"_videoTarget\": \"#\"", "\"Screen(Clone)\" has no \"_videoTarget\", so its videos are not visible")]
     [InlineData(", \"Renderer\": \"#\"", "\"Screen(Clone)\" has a \"_videoTarget\" with nothing to draw on, so its videos are not visible")]
-    public void Video_that_cannot_be_seen_logs_the_reason(string missingField, string? message)
+    public void Video_without_a_visible_target_logs_the_reason(string missingField, string? message)
     {
         using var content = new TestContent();
         var screen = """
@@ -85,7 +85,7 @@ public sealed class VideoResourceTests : IDisposable
     }
 
     [Fact]
-    public void Video_has_the_name_of_its_clip()
+    public void VideoResource_counts_views_under_the_name_of_its_clip()
     {
         var video = Resources.Create<VideoResource>();
         video.Name = "Ducks";
@@ -180,7 +180,7 @@ public sealed class VideoResourceTests : IDisposable
     [InlineData("Bundles/${Application.platform}/film", "Bundles/Android/film", true)]
     [InlineData("Bundles/other", "Bundles/Android/film", false)]
     [InlineData("../DeviceId2", "../DeviceId2", false)]
-    public void Asset_bundles_are_only_searched_in_the_apps_own_folders(string path, string file, bool isFound)
+    public void Video_bundles_are_only_searched_in_the_apps_own_folders(string path, string file, bool isFound)
     {
         var full = Path.GetFullPath(Path.Combine(App.PersistentFolder, file));
         Directory.CreateDirectory(Path.GetDirectoryName(full)!);

@@ -44,7 +44,7 @@ public sealed class ButtonEffectTests
     }
 
     [Fact]
-    public void Duplicate_flow_parameter_has_its_last_value() =>
+    public void Last_value_of_a_duplicate_flow_parameter_is_used() =>
         Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, FlowButtonEffect.ToDictionary([new() { Key = "To", Value = "Town" }, new() { Key = "By", Value = "Boat" }, new() { Key = "To", Value = "Sea" }]));
 
     [Fact]

@@ -99,7 +99,7 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
-    public void Held_button_is_not_pressed_when_another_event_system_takes_over()
+    public void Button_held_while_another_event_system_takes_over_is_not_clicked()
     {
         _button.ClickOnDrag = true;
         _stage.Hand.Press(On(0));
@@ -121,7 +121,7 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
-    public void Touch_left_over_from_an_advertisement_does_not_press_a_button()
+    public void KUIButtonAds_ignores_touches_that_began_on_the_advertisement()
     {
         var close = _stage.New<KUIButtonAds>("Close", 400, 100, 200, 100);
         close.Click.Add(() => _events.Add("clicked"));
@@ -166,7 +166,7 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Theory, InlineData("[]", false), InlineData("[\"Background\"]", true)]
-    public void Label_shows_the_state_colours_but_the_background_only_if_the_mask_allows_it(string mask, bool isStyled)
+    public void Style_mask_decides_whether_the_button_background_shows_state_colours(string mask, bool isStyled)
     {
         using var content = new TestContent();
         content.Write("test/Colored.template.json", $$"""

@@ -117,7 +117,7 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void Additional_content_is_visible_without_a_message()
+    public void Dialog_without_a_message_shows_its_additional_content()
     {
         var drum = Objects.New("Drum", layoutRectangle: true);
         drum.Add<Image>();
@@ -138,7 +138,7 @@ public sealed class DialogTests : IDisposable
 
     /// <summary>The popup "NOTE" was opened before the dialog, or is opened by the handler.</summary>
     [Theory, InlineData("does nothing", "SHOP"), InlineData("closes the dialog", "SHOP"), InlineData("opens the popup", "SHOP"), InlineData("keeps the dialog", "DIALOG_PROMPT")]
-    public void Handler_of_a_press_can_close_replace_or_keep_the_dialog(string reaction, string view)
+    public void Handler_of_a_dialog_button_can_close_replace_or_keep_the_dialog(string reaction, string view)
     {
         if (reaction != "opens the popup") FlowManager.Instance.TriggerAction("NOTE");
         Settle();
@@ -180,7 +180,7 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void Additional_buttons_are_copies_of_the_confirm_button()
+    public void Additional_dialog_buttons_are_copied_from_the_confirm_button()
     {
         var builder = Builder();
         builder.StaysOpen = true;
@@ -216,7 +216,7 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void Builder_reports_the_dialog_as_closed_when_a_view_replaces_it()
+    public void DialogBuilder_raises_Closed_when_another_view_replaces_the_dialog()
     {
         Builder().ShowDialog();
         Settle();

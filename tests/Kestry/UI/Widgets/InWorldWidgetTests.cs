@@ -86,7 +86,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Touchable_props_are_solid()
+    public void World_space_buttons_collide_with_physics_bodies()
     {
         New<UIButton>();
         var upper = New<UIButton>(static b =>
@@ -123,7 +123,7 @@ public sealed class InWorldWidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Touch_sliding_over_a_directional_button_presses_one_half_after_the_other()
+    public void Sliding_over_a_directional_button_presses_its_left_then_its_right_half()
     {
         UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));

@@ -32,7 +32,7 @@ public sealed class StyleTests
     }
 
     [Fact]
-    public void First_style_mask_of_a_platform_is_used()
+    public void First_of_several_style_masks_for_the_same_platform_is_used()
     {
         using var content = new TestContent();
         using var play = new Play();

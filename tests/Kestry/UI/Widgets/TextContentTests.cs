@@ -5,7 +5,7 @@ namespace Kestry.Tests.UI.Widgets;
 public sealed class TextContentTests
 {
     [Fact]
-    public void Text_lines_become_text_or_image_objects_that_are_reused()
+    public void Lines_of_text_content_become_reusable_text_and_image_objects()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -32,7 +32,7 @@ public sealed class TextContentTests
     }
 
     [Fact]
-    public void Text_pool_can_be_a_child_of_the_content()
+    public void KUITextPool_can_be_a_child_of_the_text_content_that_uses_it()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();

@@ -47,7 +47,7 @@ public sealed class ToggleTests
     }
 
     [Fact]
-    public void Toggle_group_reports_changes_of_toggles_that_were_on_when_they_joined()
+    public void Toggle_that_joined_its_group_while_on_reports_being_switched_off()
     {
         using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
@@ -137,7 +137,7 @@ public sealed class ToggleTests
 
     /// <summary>At the start, the toggle "Middle" is on.</summary>
     [Theory, InlineData("Small", true), InlineData("Large", true), InlineData("Small", false), InlineData("Large", false)]
-    public void View_can_restore_a_selection_and_is_notified_of_the_next_one(string restored, bool isSetInOnWake)
+    public void Restoring_a_toggle_selection_raises_no_event_but_the_next_tap_does(string restored, bool isSetInOnWake)
     {
         using var stage = new TestCanvas();
         var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
@@ -164,7 +164,7 @@ public sealed class ToggleTests
     [InlineData("ToggleButton", nameof(Toggle.Value))]
     [InlineData("ToggleButton", nameof(Toggle.Interactable))]
     [InlineData("Section", nameof(Toggle.Value))]
-    public void Changes_in_OnWake_of_a_view_look_the_same_as_later_changes(string widget, string change)
+    public void Toggle_changed_in_OnWake_looks_like_one_changed_later(string widget, string change)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -214,7 +214,7 @@ public sealed class ToggleTests
     }
 
     [Theory, InlineData(1), InlineData(0)]
-    public void Section_expands_to_the_height_of_its_content_and_collapses_again(float timeScale)
+    public void Expandable_section_grows_to_the_height_of_its_content_and_collapses(float timeScale)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -246,7 +246,7 @@ public sealed class ToggleTests
     }
 
     [Fact]
-    public void Section_can_be_open_from_the_start()
+    public void Expandable_section_can_be_open_initially()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();

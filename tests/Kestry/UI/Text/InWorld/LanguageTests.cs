@@ -7,7 +7,7 @@ namespace Kestry.Tests.Touch.Text;
 public sealed class LanguageTests
 {
     [Fact]
-    public void Label_font_and_size_change_with_the_language_and_back()
+    public void LocalizedFontText_changes_font_and_size_with_the_language()
     {
         using var play = new Play();
         Font defaultFont = Font.Default, japaneseFont = Resources.Load<Font>("Fonts/Hopround-Regular")!;

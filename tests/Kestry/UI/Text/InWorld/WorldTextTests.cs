@@ -64,7 +64,7 @@ public sealed class WorldTextTests : IDisposable
     }
 
     [Fact]
-    public void Angle_bracket_that_begins_no_tag_is_measured_as_text()
+    public void Angle_bracket_outside_a_tag_counts_towards_the_text_width()
     {
         var sizes = new TextSizeCalculator(Label(200, 80, false));
         Assert.True(sizes.GetTextWidth("a < b") > sizes.GetTextWidth("a b"));

@@ -10,7 +10,7 @@ using Kestry.Vellox.Props.Animation;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests props that react to taps, collisions, or characters nearby.</summary>
-public sealed class AnsweringPropsTests
+public sealed class PropReactionTests
 {
     [Theory]
     [InlineData("Props/Heights/Whirl", "wheel")]
@@ -96,7 +96,7 @@ public sealed class AnsweringPropsTests
     }
 
     [Fact]
-    public void Collision_plays_a_clip_that_the_animator_did_not_contain()
+    public void Collision_adds_its_clip_to_the_animator_and_plays_it()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Drum.asset.json", """{"type": "Controller", "PlaysByName": true, "Placeholders": 1}""");

@@ -4,19 +4,19 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Tests;
 
-public sealed class ShimmerPiecesTests : IDisposable
+public sealed class ShimmerComponentTests : IDisposable
 {
     private readonly Play play = new();
 
     public void Dispose() => play.Dispose();
 
     [Theory, InlineData(0, 0), InlineData(0.02f, 0.094f), InlineData(0.5f, 0.45f), InlineData(0.999f, 0.82f), InlineData(1, 1)]
-    public void Partly_filled_bar_never_looks_empty_or_full(float ratio, float displayedRatio) =>
+    public void Partly_filled_shimmer_bar_never_looks_empty_or_full(float ratio, float displayedRatio) =>
         Assert.Equal(displayedRatio, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
 
     /// <summary>This includes items of collections that were added later, whose IDs have a prefix of their own.</summary>
     [Theory, InlineData("Decor_Globe"), InlineData("Kitchen_Kettle")]
-    public void Gift_shows_any_item_that_has_a_preview_mesh(string id)
+    public void Gift_shows_the_preview_mesh_of_any_item(string id)
     {
         var shown = Objects.Copy(Resources.Load<SceneObject>("Gifts/Reveal")!);
         shown.SetActive(true);
@@ -26,7 +26,7 @@ public sealed class ShimmerPiecesTests : IDisposable
 
     /// <summary>Box colliders have no margin. Other colliders have a margin as wide as a shimmer.</summary>
     [Theory, InlineData(true, 1.55f), InlineData(false, 2.05f)]
-    public void Shimmers_too_close_to_an_object_are_removed(bool isBox, float reach)
+    public void Shimmers_that_overlap_an_object_are_removed(bool isBox, float reach)
     {
         var service = new ShimmerService(ELocationID.Beach);
         var target = Objects.New("Thing");
@@ -49,7 +49,7 @@ public sealed class ShimmerPiecesTests : IDisposable
     }
 
     [Fact]
-    public void Ground_shimmers_sink_and_rise_from_their_current_height()
+    public void Ground_shimmers_rise_from_their_current_height_when_revealed_while_sinking()
     {
         var container = Objects.New("Trails").Add<GroundShimmerManager>();
         container.SetFloorShimmerVisibility(false);

@@ -5,7 +5,7 @@ using Kestry.Saving;
 
 namespace Kestry.Tests;
 
-public sealed class FilterTests : IDisposable
+public sealed class ConfigurationFilterTests : IDisposable
 {
     private sealed class FakeAuthentication : IAuthenticationService
     {
@@ -22,7 +22,7 @@ public sealed class FilterTests : IDisposable
     private readonly Play play = new();
     private readonly LampConfiguration lamp = DynamicConfiguration.Create<LampConfiguration>();
 
-    public FilterTests()
+    public ConfigurationFilterTests()
     {
         Clock.CalendarSource = static () => new DateTime(2031, 5, 4, 12, 0, 0, DateTimeKind.Utc);
         DataServerClient.Locale.CountryCode = "CA";
@@ -66,7 +66,7 @@ public sealed class FilterTests : IDisposable
     [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Hat', 'ExpectedValue': 0}, null, {'Key': 'Shimmers', 'ValueType': 2, 'ExpectedValue': true}]", true)]
     [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Name', 'ValueType': 'String'}]", false)]
     [InlineData("InternalDeviceFilter", "", false)]
-    public void Overrides_apply_if_their_conditions_are_met(string kind, string condition, bool isMet)
+    public void Filter_overrides_values_only_if_its_condition_is_met(string kind, string condition, bool isMet)
     {
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
         DataServerClient.IsOffline = true;
@@ -80,10 +80,10 @@ public sealed class FilterTests : IDisposable
     [InlineData("""{"DateTimeFilter": {"Priority": 1, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 9, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 2)]
     [InlineData("""{"DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}, {"Overrides": {"Power": 4}}]}}""", 4)]
     [InlineData("""{"DateTimeFilter": [{"Overrides": {"Power": 3}}]}""", 3)]
-    public void Filter_with_the_highest_priority_applies_or_the_first_among_equals(string filters, int power) => Assert.Equal(power, PowerWith(filters));
+    public void First_filter_with_the_highest_priority_overrides_the_values(string filters, int power) => Assert.Equal(power, PowerWith(filters));
 
     [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
-    public void Document_can_only_create_instances_of_filter_classes(string name)
+    public void Filter_name_in_a_document_can_only_refer_to_a_filter_class(string name)
     {
         play.ExpectErrors();
         Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));

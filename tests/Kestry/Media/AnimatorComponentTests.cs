@@ -6,12 +6,12 @@ using Kestry.Events;
 namespace Kestry.Tests.Media;
 
 /// <summary>Tests extensions of the animator: behaviours of its states, and temporary overrides of its clips.</summary>
-public sealed class AnimatorPartsTests : IDisposable
+public sealed class AnimatorComponentTests : IDisposable
 {
     private readonly TestContent content = new();
     private readonly Play play = new();
 
-    public AnimatorPartsTests()
+    public AnimatorComponentTests()
     {
         foreach (var (name, height) in (ReadOnlySpan<(string, int)>)[("Low", 1), ("High", 2), ("Higher", 3), ("Aside", 4)])
             content.Write($"test/{name}.asset.json", $$"""{"type": "Clip", "Length": 1, "Loops": true, "Tracks": [{"Path": "", "Property": "position", "keys": [[0, 0, {{height}}, 0]]}]}""");
@@ -187,7 +187,7 @@ public sealed class AnimatorPartsTests : IDisposable
     // ---- Overrides ----
 
     [Fact]
-    public void Clip_overrides_can_be_removed_before_and_after_their_asset_is_loaded()
+    public void AnimatorClipOverrides_can_be_pushed_and_popped_while_their_asset_loads()
     {
         content.Write("test/AOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Higher", "High": "Higher"}}""");
         content.Write("test/BOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Aside"}}""");
@@ -234,7 +234,7 @@ public sealed class AnimatorPartsTests : IDisposable
     }
 
     [Fact]
-    public void Content_can_replace_and_restore_the_controller_of_an_animator()
+    public void AnimatorControllerOverrides_replaces_and_restores_the_controller()
     {
         content.Write("test/Other.asset.json", """{"type": "Controller", "clips": ["Aside"], "Layers": [{"States": {"Down": {"Clip": "Aside"}}}]}""");
         content.Write("test/Room.scene.json", """

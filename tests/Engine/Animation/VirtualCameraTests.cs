@@ -1,13 +1,13 @@
 namespace Engine.Tests;
 
-public sealed class CameraTests : IDisposable
+public sealed class VirtualCameraTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Camera output;
     private readonly CameraBrain brain;
     private readonly Transform hero = Objects.New("Hero").Transform;
 
-    public CameraTests()
+    public VirtualCameraTests()
     {
         output = Objects.New("Camera").Add<Camera>();
         output.Far = 77;
@@ -26,7 +26,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void Live_camera_has_the_highest_priority_or_was_activated_last_among_equals()
+    public void Live_camera_is_the_last_activated_one_with_the_highest_priority()
     {
         var first = Make(5, new(1, 0, 0));
         var second = Make(5, new(2, 0, 0));

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Tests;
 
-public sealed class DocumentTests
+public sealed class JsonFileTests
 {
     private static JsonFile Read(string text)
     {
@@ -32,7 +32,7 @@ public sealed class DocumentTests
     }
 
     [Fact]
-    public void Configurations_of_several_content_folders_are_merged_without_replacing_values()
+    public void Configuration_files_with_the_same_path_are_merged_without_replacing_values()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -47,7 +47,7 @@ public sealed class DocumentTests
     }
 
     [Fact]
-    public void Default_is_returned_for_missing_keys_only()
+    public void Value_getters_return_the_default_only_for_missing_keys()
     {
         using var play = new Play();
         var document = Read("""{"n": 2.9, "s": null, "vast": 1e20, "b": true}""");
@@ -60,7 +60,7 @@ public sealed class DocumentTests
 
     [Theory]
     [InlineData("&#60;&#x3C;", "<<"), InlineData("&#60 &#62;", "&#60 >"), InlineData("&#xyz;&#;a", "&#xyz;&#;a"), InlineData("a&#65;b", "aAb")]
-    public void Character_references_are_decoded(string text, string expected)
+    public void Numeric_character_references_in_texts_are_decoded(string text, string expected)
     {
         using var play = new Play();
         Assert.Equal(expected, Read($$"""{"t": "{{text}}"}""").GetStringValue("t", ""));
@@ -81,5 +81,5 @@ public sealed class DocumentTests
     }
 
     [Theory, InlineData("1.2.3-dev", "1.2.3-dev"), InlineData("release_2.3.1", "2.3.1"), InlineData("release_5", "5.0"), InlineData("none", "0.0"), InlineData("7", "0.0")]
-    public void Version_is_parsed_from_the_name_of_a_release(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
+    public void SerializableVersion_is_parsed_from_a_release_name(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
 }

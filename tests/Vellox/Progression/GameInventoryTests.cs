@@ -9,11 +9,11 @@ using Kestry.Vellox.Rewards.Items;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the rewards and items in the game's own configuration.</summary>
-public sealed class BelongingsTests : IDisposable
+public sealed class GameInventoryTests : IDisposable
 {
     private readonly Play play = new();
 
-    public BelongingsTests() => RegisterServices();
+    public GameInventoryTests() => RegisterServices();
 
     private static void RegisterServices()
     {
@@ -25,7 +25,7 @@ public sealed class BelongingsTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void First_57_gifts_contain_all_items_and_later_ones_contain_cupcakes()
+    public void First_57_gifts_contain_all_items_and_later_ones_only_cupcakes()
     {
         var rewards = ShimmerReward.CreateService();
         var inventory = CoreServices.Get<IInventoryService>()!;

@@ -6,11 +6,11 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests what players do with the props of the town and of other stages.</summary>
 [Trait("Length", "Medium")]
-public sealed class PlayedPropsTests : IDisposable
+public sealed class StagePropTests : IDisposable
 {
     private readonly Play play = new();
 
-    public PlayedPropsTests() => StartInTown();
+    public StagePropTests() => StartInTown();
 
     private void StartInTown()
     {
@@ -43,7 +43,7 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
-    public void Second_tap_on_a_chair_does_not_redirect_the_character()
+    public void Character_still_reaches_a_chair_that_was_tapped_twice()
     {
         play.EnterDirectly("Beach");
         CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(2.8f, 0, -0.8f));
@@ -75,7 +75,7 @@ public sealed class PlayedPropsTests : IDisposable
 
     /// <summary>The character takes one more step before it turns, and so leaves the hotspot of the bench.</summary>
     [Fact]
-    public void Character_called_back_to_a_bench_sits_down()
+    public void Walking_character_returns_to_a_tapped_bench_and_sits_down()
     {
         var bench = FindProp("SquareBench").Position;
         var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
@@ -185,7 +185,7 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
-    public void Ball_in_the_goal_starts_a_burst_of_wool()
+    public void Ball_in_the_goal_triggers_a_particle_effect()
     {
         play.Travel("Beach");
         Transform goal = FindProp("Goal1"), ball = FindProp("SandBall");
@@ -409,7 +409,7 @@ public sealed class PlayedPropsTests : IDisposable
     }
 
     [Fact]
-    public void Character_guided_to_the_bowling_pins_runs_into_them()
+    public void Character_led_by_touch_runs_into_the_bowling_pins()
     {
         play.Travel("Beach");
         var skittles = Array.ConvertAll((string[])["Skittle1", "Skittle2", "Skittle3", "SkittleTeal1", "SkittleTeal2", "SkittleTeal3"], FindProp);

@@ -6,7 +6,7 @@ using Kestry.Vellox.Progression;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests the order of steps in a payoff. The prizes complete a step only when the test tells them to.</summary>
-public sealed class PayoffTests : IDisposable
+public sealed class GiftPresentationTests : IDisposable
 {
     private sealed class FakePrize(string name, List<string> events, bool needsTap = true) : IPayoffPrize, IPayoffInteraction
     {
@@ -86,7 +86,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void Payoff_without_gifts_ends_by_itself()
+    public void Gift_presentation_without_gifts_ends_by_itself()
     {
         StartPayoff();
         play.Step(5);
@@ -94,7 +94,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Theory, InlineData("is presented"), InlineData("can be opened"), InlineData("is collected")]
-    public void Payoff_can_be_completed_in_any_state(string during)
+    public void Gift_presentation_can_be_completed_in_any_state(string during)
     {
         var gift = new FakePrize("one", events);
         var payoff = StartPayoff(gift);
@@ -109,7 +109,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void Payoff_can_be_completed_in_the_frame_in_which_it_starts()
+    public void Gift_presentation_can_be_completed_in_the_frame_in_which_it_starts()
     {
         play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
@@ -134,7 +134,7 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
-    public void Track_icon_is_off_screen_until_items_fly_to_it()
+    public void Destination_icon_of_gift_items_is_off_screen_until_they_fly_to_it()
     {
         play.StartIn("SaltmereBay");
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;

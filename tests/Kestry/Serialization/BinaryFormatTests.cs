@@ -14,7 +14,7 @@ using Serializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
 namespace Kestry.Tests;
 
 /// <summary>Checks the exact bytes of stored values. Files on the devices of all players contain them, so the format must never change.</summary>
-public sealed class StoredBytesTests
+public sealed class BinaryFormatTests
 {
     private readonly Serializer serializer = new();
 
@@ -61,7 +61,7 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
-    public void Dictionary_keys_can_be_positions()
+    public void Dictionary_with_Vector2Int_keys_can_be_serialized()
     {
         var beds = serializer.FromBytes<Dictionary<Vector2Int, string>>(serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
         Assert.Equal("roses", beds[new(1, 2)]);
@@ -128,7 +128,7 @@ public sealed class StoredBytesTests
     public sealed class LampFormatter() : RecordFormatter<Lamp>(new Member<int>("Level", r => r.Level, (r, v) => r.Level = v), new Member<int>("Most", r => r.Most, (r, v) => r.Most = v));
 
     [Fact]
-    public void Saving_throws_if_the_formatter_cannot_read_the_result()
+    public void Serializing_throws_if_the_formatter_cannot_read_its_own_output()
     {
         AotResolverGetFormatterHelper.Register<Lamp, LampFormatter>();
         Assert.Equal(1, serializer.FromBytes<Lamp>(serializer.ToBytes(new Lamp { Level = 1 }))!.Level);
@@ -136,7 +136,7 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
-    public void Reading_a_tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
+    public void Reading_a_stored_Tag_without_a_value_throws_an_exception() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
 
     [Fact]
     public void Several_values_of_different_types_can_be_stored_in_one_stream()

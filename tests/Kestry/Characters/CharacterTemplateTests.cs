@@ -4,7 +4,7 @@ using Kestry.Core;
 namespace Kestry.Tests.Characters;
 
 /// <summary>Tests characters whose templates contain only the required components.</summary>
-public sealed class AnotherAppCharacterTests : IDisposable
+public sealed class CharacterTemplateTests : IDisposable
 {
     private readonly TestContent _content = new();
     private readonly Play _play = new();
@@ -42,7 +42,7 @@ public sealed class AnotherAppCharacterTests : IDisposable
     }
 
     [Fact]
-    public void Character_template_without_listed_components_is_logged()
+    public void Character_template_that_lists_no_components_is_logged()
     {
         CreateService("Duck", "Duck", components: "").Load("Duck");
         _play.StepFor(0.1f);

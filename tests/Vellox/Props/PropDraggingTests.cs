@@ -5,12 +5,12 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Tests props that can be dragged, on a lawn with a wall. The camera has the same angle as in the stages.</summary>
-public sealed class CarryingTests : IDisposable
+public sealed class PropDraggingTests : IDisposable
 {
     private readonly Play play = new();
     private readonly SceneObject crate;
 
-    public CarryingTests()
+    public PropDraggingTests()
     {
         var lawn = Objects.New("Lawn");
         lawn.Layer = Layers.Find("Terrain");
@@ -106,7 +106,7 @@ public sealed class CarryingTests : IDisposable
 
     /// <summary>The sound of a tap depends on the surface below the crate.</summary>
     [Fact]
-    public void Tapped_crate_detects_that_it_is_on_another_crate()
+    public void Tapped_crate_finds_the_crate_below_it()
     {
         var upper = CreateProp("Crate", crate.Transform.Position + new Vector3(0, 0.71f, 0)).Need<StackableNavMeshProp>();
         play.StepFor(0.5f);
@@ -180,7 +180,7 @@ public sealed class CarryingTests : IDisposable
 
     /// <summary>Objects without a collider can hide a prop, too.</summary>
     [Fact]
-    public void Prop_behind_a_flower_moves_into_view()
+    public void Prop_hidden_by_an_object_without_a_collider_moves_into_view()
     {
         var flower = Objects.New("Flower");
         AddQuad(flower, new(1.5f, 2));
@@ -197,7 +197,7 @@ public sealed class CarryingTests : IDisposable
 
     /// <summary>The prop is on the open lawn, at the front edge of the lawn, or on top of another crate.</summary>
     [Theory, InlineData(0, 0), InlineData(-7.5f, 0), InlineData(0, 0.71f)]
-    public void Prop_that_nothing_hides_does_not_move_while_the_camera_is_elsewhere(float depth, float height)
+    public void Visible_prop_does_not_move_when_the_camera_looks_elsewhere(float depth, float height)
     {
         if (height > 0) CreateProp("Crate", new(1, 0, depth));
         crate.Transform.Position = new(1, height, depth);
@@ -210,7 +210,7 @@ public sealed class CarryingTests : IDisposable
     }
 
     [Fact]
-    public void Prop_inside_a_wall_gets_a_valid_starting_position()
+    public void Prop_placed_inside_a_wall_is_moved_to_a_valid_position()
     {
         crate.Transform.Position = new(3, 0, 2);
         var prop = crate.Need<StageModeProp>();
@@ -282,7 +282,7 @@ public sealed class CarryingTests : IDisposable
     }
 
     [Fact]
-    public void Spiral_returns_rings_from_the_inside_to_the_outside()
+    public void Spiral_search_returns_positions_in_rings_from_the_inside_out()
     {
         var counts = new SortedDictionary<int, int>();
         var spiral = new Spiral(1, 4.5f);

@@ -21,7 +21,7 @@ using Servers;
 namespace Desktop.Tests;
 
 /// <summary>Tests a small app that uses nothing of the game, so that neither code nor content of the framework can depend on the game.</summary>
-public sealed class AnotherAppTests : IDisposable
+public sealed class SampleAppTests : IDisposable
 {
     private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
 
@@ -35,7 +35,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Found_pairs_and_won_games_are_restored_after_a_restart()
+    public void Card_game_restores_its_open_cards_and_score_after_a_restart()
     {
         StartAtTable();
         var (first, second) = FindPair();
@@ -66,7 +66,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Data_survives_a_crash_and_keys_declared_for_cloud_saving_reach_other_devices()
+    public void Saved_data_survives_a_crash_and_reaches_another_device_through_the_cloud()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
         ConnectToServers();
@@ -171,7 +171,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Publisher_can_override_a_single_configuration_document()
+    public void Server_can_override_one_configuration_document_without_the_others()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(ownFolder, "Pairs.json"), """{"SecondsToLook": 1, "SecondsToLok": 2, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
@@ -189,7 +189,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void All_promoted_apps_in_the_hub_can_be_reached_by_scrolling()
+    public void Cross_promotion_hub_scrolls_to_the_last_of_many_apps()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
@@ -212,7 +212,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Hub_button_reappears_if_the_connection_was_lost_and_restored_behind_another_view()
+    public void Hub_button_reappears_after_a_connection_loss_behind_another_view()
     {
         var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
@@ -233,7 +233,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Cross_promotion_tray_is_unreachable_and_stays_closed_behind_another_view()
+    public void Cross_promotion_tray_stays_closed_while_another_view_covers_it()
     {
         StartWithTray();
         Assert.True(IsTrayReachable());
@@ -317,7 +317,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Tray_requested_before_its_app_list_is_loaded_still_shows_all_apps()
+    public void Cross_promotion_tray_opened_before_its_app_list_arrives_shows_all_apps()
     {
         using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(EarlyTrayView));
         KnownTypes.Add(typeof(EarlyTrayView).Assembly);
@@ -416,7 +416,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Settings_view_works_in_another_app_and_restores_its_cameras_when_closed()
+    public void Closing_the_settings_view_restores_the_cameras_of_the_app()
     {
         Start();
         var cameras = Camera.All.ToArray();
@@ -433,7 +433,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Slow_machine_uses_the_lowest_quality_level_in_any_app()
+    public void Slow_machine_gets_the_lowest_quality_level()
     {
         AppPlay.Open<Table>();
         Kestry.StartHooks.Add();
@@ -443,7 +443,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Campaign_token_prefix_is_read_from_the_apps_content()
+    public void Prefix_of_advertising_campaign_tokens_is_configured_by_the_app()
     {
         Start();
         Assert.Equal("KQ_PRS", KestryNetworkConfiguration.CampaignTokenPrefix);
@@ -459,7 +459,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void App_runs_beside_the_game_with_its_own_files_and_sends_analytics()
+    public void App_and_game_run_side_by_side_with_separate_user_folders()
     {
         using var home = new TestContent();
         using var game = SingleInstance.Begin(Path.Combine(home.Path, "Trotlings"));

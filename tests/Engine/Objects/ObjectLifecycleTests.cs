@@ -1,6 +1,6 @@
 namespace Engine.Tests;
 
-public sealed class LifeTests
+public sealed class ObjectLifecycleTests
 {
     private sealed class Recorder : Component
     {
@@ -44,7 +44,7 @@ public sealed class LifeTests
     }
 
     [Fact]
-    public void Copy_has_authored_values_and_refers_to_its_own_parts()
+    public void Copied_object_keeps_its_field_values_and_refers_to_its_own_children()
     {
         using var play = new Play();
         var original = Objects.New("Pair").Add<Recorder>();
@@ -63,7 +63,7 @@ public sealed class LifeTests
     }
 
     [Fact]
-    public void Copy_leaves_out_objects_that_a_component_created_for_itself()
+    public void Copy_leaves_out_children_marked_with_KeepOutOfCopies()
     {
         using var play = new Play();
         var desk = Objects.New("Desk").Add<Recorder>();

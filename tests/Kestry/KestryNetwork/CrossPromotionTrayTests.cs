@@ -13,12 +13,12 @@ using Kestry.UI.Components;
 namespace Kestry.Tests.KestryNetwork;
 
 /// <summary>Tests the cross-promotion tray, whose state depends on the number of launches. The tests set this number in the save data.</summary>
-public sealed class DrawerTests : IDisposable
+public sealed class CrossPromotionTrayTests : IDisposable
 {
     private readonly CrossPromotionFixture _fixture = new();
     private readonly RecordingTelemetryService _telemetry = new() { IsReady = true };
 
-    public DrawerTests()
+    public CrossPromotionTrayTests()
     {
         TelemetryServiceManager.Add(_telemetry);
         CoreServices.Set<IHardwareService>(new FakeHardware());
@@ -216,7 +216,7 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Theory, InlineData(1, false), InlineData(2, true), InlineData(3, false)]
-    public void Landing_page_event_is_sent_on_the_second_launch_only(int launch, bool isReported)
+    public void Landing_page_telemetry_event_is_sent_on_the_second_launch_only(int launch, bool isReported)
     {
         SaveManager.Instance.Save("CrossPromoLaunchCount", launch - 1);
         Objects.New("Page").Add<CrossPromoView>();
@@ -342,7 +342,7 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
-    public void Tray_respects_its_limits_for_each_session()
+    public void Tray_is_available_and_opens_only_a_limited_number_of_times_per_session()
     {
         Begin(2, """ "MaxCountTrayAvailablePerSession": 3, "MaxCountTrayOpenPerSession": 1 """);
         var states = new List<CrossPromoController.eState> { Drawer.CurrentState };

@@ -14,11 +14,11 @@ namespace Kestry.Vellox.Tests;
 
 /// <summary>The player furnishes the room from the trays.</summary>
 [Trait("Length", "Long")]
-public sealed class EditorTests : IDisposable
+public sealed class RoomEditorTests : IDisposable
 {
     private readonly Play _play = new();
 
-    public EditorTests()
+    public RoomEditorTests()
     {
         _play.StartIn("CrystalLumenhall");
         _play.StepFor(1);
@@ -62,7 +62,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Item_appears_under_the_finger_and_returns_to_its_tray_through_the_chest()
+    public void Furniture_dropped_into_the_chest_returns_to_its_tray()
     {
         Open("Furniture");
         int had = Owned("Furniture").GetQuantity("Furniture_Sofa_01");
@@ -96,7 +96,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Chest_works_without_its_particle_system()
+    public void Chest_takes_furniture_back_even_without_its_particle_effect()
     {
         Objects.DestroyNow(Objects.Find("Puff")!);
         Open("Furniture");
@@ -108,7 +108,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Navigation_is_disabled_in_edit_mode()
+    public void Character_cannot_walk_in_edit_mode()
     {
         var character = Objects.Copy(Resources.Load<SceneObject>("Friends/Friend")!);
         character.SetActive(true);
@@ -146,7 +146,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Chest_accepts_a_prop_that_was_held_at_its_position_before_it_appeared()
+    public void Prop_held_where_the_chest_appears_falls_into_it()
     {
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
@@ -208,7 +208,7 @@ public sealed class EditorTests : IDisposable
 
     /// <summary>The player owns one sofa and two stools. When the sofa has been placed, its tile disappears, and the next tile takes its position.</summary>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
-    public void Repeated_taps_on_a_tile_place_only_one_prop_until_the_player_pauses(string id)
+    public void Quickly_repeated_taps_on_a_tile_place_only_one_prop(string id)
     {
         Open("Furniture");
         var (tile, before) = (ScrollTo("Furniture", id), Objects.FindActive<EditModeProp>().Length);
@@ -225,7 +225,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Tapping_two_tiles_quickly_places_both_props_before_the_gap_closes()
+    public void Quick_taps_on_two_tiles_place_both_props()
     {
         Open("Furniture");
         var (sofa, table) = (ScrollTo("Furniture", "Furniture_Sofa_01"), Play.PointOf(Tray("Furniture").Items.First(static item => item.Id == "Furniture_CoffeeTable_01").Object));
@@ -239,7 +239,7 @@ public sealed class EditorTests : IDisposable
 
     /// <summary>If the gap closed while the player is tapping, the tap would hit the next item and place it, too.</summary>
     [Fact]
-    public void Gap_in_a_tray_stays_open_while_the_screen_is_touched()
+    public void Tray_closes_the_gap_of_a_removed_tile_only_after_touches_end()
     {
         Open("Furniture");
         var sofa = ScrollTo("Furniture", "Furniture_Sofa_01");
@@ -422,7 +422,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Brush_paints_the_surface_on_which_it_is_released()
+    public void Dragging_a_pattern_onto_furniture_or_walls_paints_them()
     {
         Open("Furniture");
         DragOut("Furniture", "Furniture_Sofa_01", new(0, 0, 4));
@@ -446,7 +446,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Character_taken_out_of_the_tray_twice_is_moved_and_not_duplicated()
+    public void Dragging_a_character_out_of_the_tray_again_moves_it()
     {
         DragOut("Character", "Character_Tansy", new(-2, 0, 3));
         DragOut("Character", "Character_Tansy", new(2, 0, 3));
@@ -603,7 +603,7 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
-    public void Closing_the_bar_reports_the_placed_and_removed_items()
+    public void Closing_the_edit_bar_reports_placed_and_removed_items_to_telemetry()
     {
         var recorder = new EventRecorder();
         KestryTelemetry.AddEventHandler(recorder);
