@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
@@ -13,6 +14,8 @@ namespace Kestry.Vellox.Tests;
 public sealed class SoakTests : IDisposable
 {
     private readonly Queue<string> recentEvents = [];
+    /// <summary>All stages that are still in memory, and when the player was first seen there.</summary>
+    private readonly ConditionalWeakTable<Stages.Stage, string> stagesInMemory = [];
     private Random random = new(0);
     private double playedSeconds;
 
@@ -33,16 +36,24 @@ public sealed class SoakTests : IDisposable
             TravelFromAnyView(play);
             if (minute == 4) memoryBefore = MeasureMemoryAtTheBeach(play); // most locations have been visited by now, and their caches are filled
         }
-        Assert.InRange(MeasureMemoryAtTheBeach(play) - memoryBefore, long.MinValue, 15);         // in MB; a stage that is not unloaded takes four times as much
+        long growth = MeasureMemoryAtTheBeach(play) - memoryBefore;
+        Assert.Empty(GetStagesLeftInMemory());               // also finds a single stage, which can take too little memory for the next check
+        Assert.InRange(growth, long.MinValue, 15);           // in MB
     }
 
     /// <summary>
-    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each location needs a different amount.
-    /// Takes the minimum of several measurements: something may still be loading, and a single measurement can be too high by five percent.
+    /// Returns the used memory in megabytes, without cached resources. Always measures in the same location, since each location needs a different amount, and
+    /// directly after a visit to the town. Takes the minimum of several measurements: something may still be loading, and a single measurement can be too high
+    /// by five percent.
     /// </summary>
+    /// <remarks>
+    /// This method and its caller must not use <see cref="Game.ActiveStage"/>. Unoptimized code keeps temporary values until the method returns, so a stage that
+    /// the player has left would stay in memory.
+    /// </remarks>
     private long MeasureMemoryAtTheBeach(Play play)
     {
-        while (Game.ActiveStage?.Name != "Beach") TravelFromAnyView(play);
+        TravelFromAnyView(play, "SaltmereBay");
+        TravelFromAnyView(play, "Beach");
         long minimum = long.MaxValue;
         for (int i = 0; i < 6; i++, play.StepFor(1))
         {
@@ -53,6 +64,9 @@ public sealed class SoakTests : IDisposable
         }
         return minimum >> 20;
     }
+
+    /// <summary>Returns the stages that the player has left, but that cannot be garbage-collected.</summary>
+    private string[] GetStagesLeftInMemory() => [.. stagesInMemory.Where(static entry => !ReferenceEquals(entry.Key, Game.ActiveStage)).Select(static entry => entry.Value)];
 
     private Vector2 GetRandomPoint() => Display.Main.RenderingSize * new Vector2(random.NextSingle(), random.NextSingle());
 
@@ -115,11 +129,11 @@ public sealed class SoakTests : IDisposable
         static string Names(IEnumerable<object> objects) => string.Join(", ", objects) is { Length: > 0 } names ? names : "nothing";
     }
 
-    /// <summary>Travels to another location. Every view must have a button or a key that leads on.</summary>
-    private void TravelFromAnyView(Play play)
+    /// <summary>Travels to a location, by default to another one. Every view must have a button or a key that leads on.</summary>
+    private void TravelFromAnyView(Play play, string? to = null)
     {
         var from = Game.ActiveStage?.Name;
-        var to = from == "Beach" ? "SaltmereBay" : "Beach";
+        to ??= from == "Beach" ? "SaltmereBay" : "Beach";
         Record($"travels to {to}");
         for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.5f))
         {
@@ -147,6 +161,7 @@ public sealed class SoakTests : IDisposable
         playedSeconds += seconds;
         play.StepFor(seconds, random.Next(5) == 0 ? 0.1f : 1 / 30f);      // sometimes with a low frame rate
         if (play.LogErrors.Count > 0) Fail(play, play.LogErrors[0]);
+        if (Game.ActiveStage is { } stage) stagesInMemory.TryAdd(stage, $"{stage.Name} at {playedSeconds:0.0} s");
         if (!App.HasQuit) return;
         Record("starts the game again");
         play.Restart();
