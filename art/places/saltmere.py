@@ -347,7 +347,7 @@ def market():
     put("FlowerStall", (-7.0, -12.9, 58))
     put("IceCream", (6.6, -12.2, -24))
     put("lantern", (-1.3, -7.9), (1.7, -7.9), (-5.4, -16.4), (5.6, -16.4))
-    string((-1.3, -7.9), (1.7, -7.9))
+    string((-1.3, -7.9), (1.7, -7.9), .2)  # high enough to see the shimmer behind it
     put("bench", (-2.9, -16.6, 22), (3.4, -16.6, -22))
     put("Cart", (-6.2, -15.4, 30))
     put("PotCoral", (-1.3, -17.2), (1.8, -17.2), (5.0, -8.2))

@@ -5,7 +5,7 @@ namespace Desktop.Drawing;
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
 /// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
 /// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz, the loose fibres around their woollen bodies.</param>
-internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, SightCutout? Cutout = null);
+internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, KeepInSight? Sight = null);
 
 /// <summary>Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
 internal sealed class BatchRenderer
@@ -33,7 +33,7 @@ internal sealed class BatchRenderer
     public BatchRenderer() => singleInstance.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
     private GpuProgram Depth => Programs.Of(ProgramSource.Depth);
-    private GpuProgram CutoutDepth => Programs.Of(ProgramSource.CutoutDepth);
+    private GpuProgram FadingDepth => Programs.Of(ProgramSource.FadingDepth);
     private GpuProgram SkinnedDepth => Programs.Of(ProgramSource.SkinnedDepth);
     private GpuProgram Wool => Programs.Of(ProgramSource.Wool);
     private GpuProgram TexturedWool => Programs.Of(ProgramSource.TexturedWool);
@@ -63,7 +63,7 @@ internal sealed class BatchRenderer
     public bool CompileNext(in QualityLevel quality)
     {
         (Programs.ShadingQuality, Programs.HasLamps) = (quality.Shading, lamps.Choose(default));
-        return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.CutoutDepth)
+        return Programs.Compile(ProgramSource.Depth) || Programs.Compile(ProgramSource.SkinnedDepth) || Programs.Compile(ProgramSource.FadingDepth)
             || quality.HasPostProcessing && (Programs.Compile(ProgramSource.Sharp) || Programs.Compile(ProgramSource.Blurred))
             || quality.WoolShells > 0 && (Programs.Compile(ProgramSource.Wool) || Programs.Compile(ProgramSource.TexturedWool))
             || Programs.CompileNext();
@@ -92,7 +92,7 @@ internal sealed class BatchRenderer
                 (hasWool, current, appliedMaterial) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
-            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsCutAway);
+            var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsFaded);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
@@ -103,7 +103,7 @@ internal sealed class BatchRenderer
             {
                 program.ApplyMaterial(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
                 appliedMaterial = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
-                SetBlending(material, program, batch.IsCutAway);
+                SetBlending(material, program, batch.IsFaded);
             }
             if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
             Cull(material, batch.IsMirrored);
@@ -112,10 +112,9 @@ internal sealed class BatchRenderer
                 SetBones(program, rig);
                 hasWool |= settings.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Distance <= settings.LowDetailDistance;
             }
-            if (batch.IsCutAway && !material.IsTransparent && Programs.ShadingQuality != ShadingQuality.Low)
+            if (batch.IsFaded && !material.IsTransparent)
             {
-                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles. Low quality
-                // skips this.
+                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles.
                 Rlgl.ColorMask(false, false, false, false);
                 Submit(batch, view);
                 Rlgl.ColorMask(true, true, true, true);
@@ -138,12 +137,12 @@ internal sealed class BatchRenderer
         foreach (ref readonly var batch in view.Batches)
         {
             var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
-            var program = rig is not null ? SkinnedDepth : batch.IsCutAway ? CutoutDepth : Depth;
+            var program = rig is not null ? SkinnedDepth : batch.IsFaded ? FadingDepth : Depth;
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
                 GpuProgram.Set(program["viewProjection"], sunViewProjection);
-                if (batch.IsCutAway) GpuProgram.Set(program["rows"], Programs.ShadingQuality == ShadingQuality.Low ? 1 : 3);
+                if (batch.IsFaded) GpuProgram.Set(program["rows"], Programs.ShadingQuality == ShadingQuality.Low ? 1 : 3);
             }
             if (rig is not null) SetBones(program, rig);
             Submit(batch, view);
@@ -254,10 +253,10 @@ internal sealed class BatchRenderer
 
     // ---- Blending and culling ----
 
-    private void SetBlending(Material material, GpuProgram program, bool isCutAway = false)
+    private void SetBlending(Material material, GpuProgram program, bool isFaded = false)
     {
         var (source, destination, writesColor) = material.IsTransparent
-            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isCutAway ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
+            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)
         {
             Rlgl.DisableDepthMask();
@@ -266,7 +265,7 @@ internal sealed class BatchRenderer
         else
         {
             Rlgl.EnableDepthMask();
-            if (isCutAway) Rlgl.EnableColorBlend();
+            if (isFaded) Rlgl.EnableColorBlend();
             else Rlgl.DisableColorBlend();
         }
         if (blendState == (source, destination, writesColor)) return;
@@ -326,7 +325,7 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["eye"], settings.Eye);
         GpuProgram.Set(program["right"], settings.Right);
         GpuProgram.Set(program["up"], settings.Up);
-        if (settings.Cutout is { } cutout) GpuProgram.Set(program["peephole"], new Vector4(cutout.Center - cutout.Eye, cutout.Radius));
+        if (settings.Sight is { } sight) GpuProgram.Set(program["baseTop"], sight.BaseTop);
         if (program["grainMap"] < 0) return;
         GpuProgram.Set(program["pixel"], settings.Pixel * (Grain?.Width ?? 1));
         GpuProgram.Set(program["sunWay"], settings.Light.SunDirection);

@@ -139,13 +139,13 @@ internal sealed unsafe class ScreenPainter : Painter
 
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight / slope;
 
-        var cutout = lighting is null ? null : camera.Get<KeepInSight>()?.Cutout;
+        var sight = lighting is null ? null : camera.Get<KeepInSight>();
         if (lighting is not null)
         {
-            shadows.Draw(batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, cutout);
+            shadows.Draw(batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, sight);
             GpuStats.CountCasters(shadows.Casters);
         }
-        visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, cutout: cutout);
+        visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, sight: sight);
 
         drawnStage = lighting ?? drawnStage;
         float resolution = quality.Resolution * dynamicResolution.Scale;
@@ -158,7 +158,7 @@ internal sealed unsafe class ScreenPainter : Painter
         // Treat an orthographic camera as if it were extremely far away, because it sees all objects from the same direction.
         var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
         float pixel = 2 / (hasOwnTarget ? stageTarget!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
-        var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, cutout);
+        var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, sight);
         batchRenderer.Draw(visibleSet, settings);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) batchRenderer.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, visibleSet, settings);

@@ -9,9 +9,9 @@ internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = 
 /// <summary>Everything that decides which shader program draws an object.</summary>
 /// <param name="IsTextured">Whether the material needs more than the vertex colours. Like the next two, only for <see cref="Shader.Toy"/>.</param>
 /// <param name="HasLamps">Whether there are lights near the camera.</param>
-/// <param name="IsCutAway">Whether the object has a hole or fades, because it hides the camera's target.</param>
+/// <param name="IsFaded">Whether the object is partly transparent because it hides the camera's target.</param>
 /// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>
-internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsCutAway = false, string Keywords = "")
+internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsFaded = false, string Keywords = "")
 {
     public bool IsToy => UsesToy(Shader, Shape);
 
@@ -22,12 +22,12 @@ internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool I
 internal sealed class ShaderPrograms
 {
     /// <summary>
-    /// What almost every stage needs sooner or later. Objects count as textured while they are highlighted, and are cut away when they hide the player character.
+    /// What almost every stage needs sooner or later. Objects count as textured while they are highlighted, and are faded when they hide the player character.
     /// </summary>
     private static readonly ShaderVariant[] stageVariants =
     [
         new(Shader.Flat, Shape.Solid), new(Shader.Flat, Shape.Billboard), new(Shader.Toy, Shape.Skin), new(Shader.Toy, Shape.Skin, IsTextured: true),
-        new(Shader.Toy, Shape.Solid), new(Shader.Toy, Shape.Solid, IsCutAway: true), new(Shader.Toy, Shape.Solid, IsTextured: true), new(Shader.Toy, Shape.Solid, IsTextured: true, IsCutAway: true)
+        new(Shader.Toy, Shape.Solid), new(Shader.Toy, Shape.Solid, IsFaded: true), new(Shader.Toy, Shape.Solid, IsTextured: true), new(Shader.Toy, Shape.Solid, IsTextured: true, IsFaded: true)
     ];
 
     private readonly Dictionary<ShaderVariant, GpuProgram> programs = [];
@@ -73,19 +73,19 @@ internal sealed class ShaderPrograms
         return false;
     }
 
-    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isCutAway = false)
+    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isFaded = false)
     {
         bool isToy = ShaderVariant.UsesToy(material.Shader, shape);
         // Some shaders differ only in their name.
         var shader = material.Shader == Shader.Text || material.Shader == Shader.Particle ? Shader.Flat : material.Shader;
-        return Of(new ShaderVariant(shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isCutAway, material.Keywords));
+        return Of(new ShaderVariant(shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isFaded, material.Keywords));
     }
 
     private GpuProgram Of(in ShaderVariant variant) => programs.TryGetValue(variant, out var existing) ? existing : programs[variant] = new(SourceOf(variant, ShadingQuality));
 
     public static ProgramSource SourceOf(in ShaderVariant variant, ShadingQuality quality)
     {
-        var (shader, shape, isTextured, hasLamps, isCutAway, keywords) = variant;
+        var (shader, shape, isTextured, hasLamps, isFaded, keywords) = variant;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
         if (isTextured) defines.Add("PAINTED");
@@ -95,7 +95,7 @@ internal sealed class ShaderPrograms
         // triangle has no effect, because all three vertices are too far away. Low quality accepts both flaws, medium quality only the second one.
         if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
         if (hasLamps) defines.Add("LAMPS");
-        if (isCutAway) defines.Add("OPEN");
+        if (isFaded) defines.Add("FADED");
         defines.AddRange(keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         var file = variant.IsToy ? "toy" : "flat";
         return new(file, file, [.. defines]) { Shader = shader };

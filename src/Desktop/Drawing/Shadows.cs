@@ -27,8 +27,8 @@ internal sealed class Shadows
     public int Casters => staticCasters + movingCasters;
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
-    /// <param name="cutout">Determines which objects become transparent because they hide the camera's target.</param>
-    public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, SightCutout? cutout)
+    /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
+    public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
     {
         bool isDue = Gpu.Frame % interval == 0;
         if (staticMap?.Width != size)
@@ -41,7 +41,7 @@ internal sealed class Shadows
         var center = FindFocus(camera);
         // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and the edges of all shadows would flicker.
         if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
-        var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(cutout));
+        var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(sight));
         if (lastKey != key)
         {
             lastKey = key;
@@ -55,7 +55,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, cutout: cutout, fading: fading);
+        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, sight: sight, fading: fading);
         movingCasters = visibleSet.Items.Length;
         Map = staticMap.Depth;
         if (visibleSet.Batches.Length == 0) return;
@@ -118,15 +118,15 @@ internal sealed class Shadows
     }
 
     /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved. This is cheaper than an event for each change.</summary>
-    private int HashStaticRenderers(SightCutout? cutout)
+    private int HashStaticRenderers(KeepInSight? sight)
     {
         int hash = 0;
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            var bounds = renderer.WorldBounds;              // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
+            _ = renderer.WorldBounds;                       // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
             if (!renderer.HasStaticShadow) continue;
-            if (cutout is { } current && current.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
+            if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false }) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }
         return hash;

@@ -15,8 +15,8 @@ internal struct Batch
     /// <summary>Distance from the camera to the far side of an object. If the batch has several objects, this is the smallest of their distances.</summary>
     public float End;
     public bool IsMirrored;
-    /// <summary>Whether an object of the batch is cut away because it hides the camera's target.</summary>
-    public bool IsCutAway;
+    /// <summary>Whether an object of the batch is partly transparent because it hides the camera's target.</summary>
+    public bool IsFaded;
 }
 
 /// <summary>What a <see cref="VisibleSet"/> is used for, which determines the renderers that it contains.</summary>
@@ -47,11 +47,11 @@ internal sealed class VisibleSet
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
     /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
-    /// <param name="cutout">Determines which objects become transparent because they hide the camera's target.</param>
+    /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     /// <param name="fading">Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are drawn with the moving
     /// objects.</param>
     public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isFlat, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
-        SightCutout? cutout = null, HashSet<Renderer>? fading = null)
+        KeepInSight? sight = null, HashSet<Renderer>? fading = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
@@ -72,9 +72,9 @@ internal sealed class VisibleSet
                 distance = isFlat ? Vector3.Dot(bounds.Center - eye, direction) : Vector3.Distance(bounds.Center, eye);
                 end = distance + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
-                if (cutout is { } current) visibility = current.Of(renderer, bounds);
-                if (visibility.Opacity == 0) continue;
-                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // a hole that is cut into an object for the camera must not appear in the object's shadow
+                if (sight is not null) visibility = sight.VisibilityOf(renderer);
+                if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building keeps its shadow
+                if (visibility is { Opacity: 0, KeepsBase: false }) continue;
             }
             // An outline is drawn with special normals in Uv4. These only match the vertices of the full mesh. So the camera always sees the full mesh of an
             // object that has such normals, even from far away.
@@ -119,7 +119,7 @@ internal sealed class VisibleSet
             target.Count++;
             target.Distance = Math.Min(target.Distance, distance);
             target.End = Math.Min(target.End, end);
-            target.IsCutAway |= visibility != OccluderVisibility.Full;
+            target.IsFaded |= visibility != OccluderVisibility.Full;
             if (itemCount == items.Length)
             {
                 Array.Resize(ref items, itemCount * 2);
@@ -166,7 +166,7 @@ internal sealed class VisibleSet
             ref var batch = ref batches[items[i].Batch];
             var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // a negative opacity tells the shader to fade the whole object, instead of cutting a hole into it through which the camera's target is visible
+            float opacity = visibility.KeepsBase && !batch.Material.IsTransparent ? -1 - visibility.Opacity : visibility.Opacity;        // a negative number tells the shader to keep the lowest part of the object opaque
             instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
         }
         Array.Sort(orders, batches, 0, batchCount);
@@ -177,9 +177,9 @@ internal sealed class VisibleSet
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
         // Opaque batches are drawn from near to far, so that the GPU can skip the pixels behind them. They are sorted by the distance to the far side of an
-        // object, so that the ground, which extends far, is drawn late. Opaque batches that are cut away because they hide the camera's target are drawn after
+        // object, so that the ground, which extends far, is drawn late. Opaque batches that are faded because they hide the camera's target are drawn after
         // the others, from far to near.
-        if (!batch.Material.IsTransparent) return batch.IsCutAway ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
+        if (!batch.Material.IsTransparent) return batch.IsFaded ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
         // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;
         return new(queue | layer | Ascending(batch.Renderer.SortingOrder), (ulong)~Ascending(batch.Distance) << 32 | (uint)batch.Renderer.Id << 10 | (uint)batch.Part & 0x3FF);

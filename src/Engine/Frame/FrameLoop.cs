@@ -93,7 +93,7 @@ public static class FrameLoop
             new(typeof(Director), Director.EvaluateAll)
         ]),
         new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates), new(typeof(Tweens), Tweens.StepLate)]),
-        new(typeof(Phase.PostLateUpdate), [new(typeof(VirtualCamera), VirtualCamera.StepAll), new(typeof(CullingGroup), CullingGroup.Step), new(typeof(AudioOutput), AudioOutput.Step)]),
+        new(typeof(Phase.PostLateUpdate), [new(typeof(VirtualCamera), VirtualCamera.StepAll), new(typeof(KeepInSight), KeepInSight.StepAll), new(typeof(CullingGroup), CullingGroup.Step), new(typeof(AudioOutput), AudioOutput.Step)]),
         new(typeof(Phase.Rendering),
         [
             new(typeof(Canvas), Canvas.Step),

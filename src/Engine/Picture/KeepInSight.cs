@@ -1,34 +1,243 @@
+using System.Runtime.InteropServices;
+
 namespace Engine;
 
+/// <summary>How much of an object is drawn while it hides the target of a camera.</summary>
+/// <param name="Opacity">Between 0 and 1.</param>
+/// <param name="KeepsBase">Whether the lowest part of the object stays opaque, as for a building.</param>
+public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
+{
+    public static readonly OccluderVisibility Full = new(1, false);
+}
+
 /// <summary>
-/// Keeps a target visible to the camera on the same object. If other objects hide the target, these objects become transparent in front of it and let touches
-/// through.
+/// Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through. The lowest part of a
+/// building stays visible, so that the player still sees where the building is. Characters never fade.
 /// </summary>
 public sealed class KeepInSight : Component
 {
-    private static readonly List<Renderer> renderers = [];
+    private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
+    private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
+    private const float WalkSeconds = 0.25f;                // an object already fades if it will hide the target after this time
+    private const float CutDistance = 3;                    // metres; if the camera or the target moves farther in a single frame, the objects there are already faded in the next image
+    private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
+    private const float MinSize = 0.7f;                     // metres; smaller objects, such as shimmer, hide too little
+    private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
+    private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is that of the lowest part, so a tree is not a building
+    // Metres from the edge of a building's bounds to a door, which is an object of its own. The bounds include steps and eaves, so they are larger than the walls.
+    private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
+    private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
+
+    /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
+    public const float BaseHeight = 0.4f;
+
+    // The points of the target that are checked, as multiples of the radius. The columns are shifted in each frame, so that a narrow post is found, too.
+    private static readonly float[] columns = [-0.9f, -0.45f, 0, 0.45f, 0.9f], rows = [-0.8f, 0, 0.8f], shifts = [0, 0.2f, 0.1f, -0.1f];
+
+    private static readonly List<KeepInSight> all = [];
+    private static readonly List<MeshRenderer> found = [];
+
+    private readonly Dictionary<Renderer, Occluder> occluders = [];
+    private readonly List<Occluder> fading = [];
+    private readonly Vector3[] points = new Vector3[columns.Length * rows.Length];
+    private Vector3 lastEye, lastCenter;
+    private Transform? lastTarget;
+    private int checks;
+
+    /// <summary>An object that hides the target, or has hidden it a moment ago.</summary>
+    private sealed class Occluder(Transform root, bool isBuilding)
+    {
+        public Transform Root => root;
+        public bool IsBuilding => isBuilding;
+        public List<MeshRenderer> Renderers { get; } = [];
+        public float Strength;                              // from 0 if the object is opaque to 1 if it is invisible
+        public float SecondsToHold;
+    }
+
+    static KeepInSight() => Statics.Resetting += all.Clear;
 
     [Authored] public Transform? Target { get; set; }
-    /// <summary>The point that must stay visible, in the target's local space.</summary>
+    /// <summary>The centre of the area that must stay visible, in the target's local space.</summary>
     [Authored] public Vector3 Center { get; set; }
-    /// <summary>Radius of the hole that is cut into objects in front of the target, in metres.</summary>
-    [Authored] public float Radius { get; set; } = 1;
-    /// <summary>Layers whose objects may become transparent where they hide the target. They should not include the ground.</summary>
+    /// <summary>Half of the width and height of this area, in metres.</summary>
+    [Authored] public float Radius { get; set; } = 0.35f;
+    /// <summary>Layers whose objects may fade. They should not include the ground.</summary>
     [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
 
-    /// <summary>Determines what is currently cut away in front of the target. Null without a target.</summary>
-    public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Layers) : null;
+    /// <summary>Height in world space up to which buildings stay opaque.</summary>
+    public float BaseTop => lastCenter.Y - Center.Y + BaseHeight;
 
-    /// <summary>
-    /// Objects become transparent where they hide the target. Returns whether this is the case at the point where a ray from the camera has hit an object.
-    /// </summary>
+    protected internal override void OnEnabled() => all.Add(this);
+
+    protected internal override void OnDisabled()
+    {
+        all.Remove(this);
+        occluders.Clear();
+        fading.Clear();
+        lastTarget = null;
+    }
+
+    public OccluderVisibility VisibilityOf(Renderer renderer)
+    {
+        if (occluders.Count == 0 || !occluders.TryGetValue(renderer, out var occluder)) return OccluderVisibility.Full;
+        return new(1 - Ease.InOutSine.At(occluder.Strength), occluder.IsBuilding && renderer.Transform.IsChildOf(occluder.Root));        // the doors of a building fade entirely
+    }
+
+    /// <summary>Returns whether a renderer is transparent at a world position, so that the player can see and touch what is behind it.</summary>
+    public bool IsCutAwayAt(Renderer renderer, Vector3 position) => VisibilityOf(renderer) is { Opacity: < 0.5f } visibility && !(visibility.KeepsBase && position.Y < BaseTop);
+
+    /// <summary>Returns whether the object that a ray from the camera has hit is transparent at that point.</summary>
     public bool IsCutAwayAt(Hit hit)
     {
-        if (Cutout is not { } cutout) return false;
-        hit.Collider.Object.AllInChildren(renderers);
+        if (occluders.Count == 0) return false;
         bool isCutAway = false;
-        foreach (var renderer in renderers) isCutAway |= cutout.IsCutAwayAt(renderer, hit.Point);
-        renderers.Clear();
+        hit.Collider.Object.AllInChildren(found);
+        foreach (var renderer in found) isCutAway |= IsCutAwayAt(renderer, hit.Point);
+        found.Clear();
         return isCutAway;
+    }
+
+    // ---- Fading ----
+
+    /// <summary>Runs after the cameras have moved.</summary>
+    internal static void StepAll()
+    {
+        for (int i = 0; i < all.Count; i++) all[i].Step();
+    }
+
+    private void Step()
+    {
+        var target = IsMissing(Target) ? null : Target;
+        bool isCut = false;
+        if (target is not null)
+        {
+            Vector3 eye = Transform.VisualPosition, center = target.ToWorld(Center);
+            isCut = !ReferenceEquals(target, lastTarget) || Vector3.Distance(eye, lastEye) > CutDistance || Vector3.Distance(center, lastCenter) > CutDistance;
+            var walk = isCut || Clock.Delta <= 0 ? Vector3.Zero : (center - lastCenter) / Clock.Delta * WalkSeconds;
+            (lastEye, lastCenter) = (eye, center);
+            if (isCut)
+                foreach (var occluder in fading) occluder.SecondsToHold = 0;
+            // After a cut, check all points at once. Otherwise alternate between the current position of the target and the position that it is walking to.
+            for (int i = isCut ? shifts.Length * 2 : 1; i > 0; i--)
+            {
+                checks++;
+                FindOccluders(target, center + (checks % 2 == 0 ? walk : Vector3.Zero), shifts[checks / 2 % shifts.Length]);
+            }
+        }
+        lastTarget = target;
+        for (int i = fading.Count - 1; i >= 0; i--) Fade(fading[i], isCut);
+    }
+
+    private void Fade(Occluder occluder, bool isCut)
+    {
+        bool isHiding = occluder.SecondsToHold > 0;
+        occluder.SecondsToHold -= Clock.Delta;
+        float change = isCut ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
+        occluder.Strength = Math.Clamp(occluder.Strength + (isHiding ? change : -change), 0, 1);
+        if (occluder.Strength > 0 && !occluder.Root.IsGone) return;
+        fading.Remove(occluder);
+        foreach (var renderer in occluder.Renderers) occluders.Remove(renderer);
+    }
+
+    // ---- Search ----
+
+    private void FindOccluders(Transform target, Vector3 center, float shift)
+    {
+        var sightline = center - lastEye;
+        var right = Vector3.Cross(Vector3.UnitY, sightline).Normalized() * Radius;
+        for (int i = 0; i < points.Length; i++) points[i] = center + right * (columns[i % columns.Length] + shift) + new Vector3(0, rows[i / columns.Length] * Radius, 0);
+        float maxFraction = 1 - MinTargetDistance / sightline.Length();
+        foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
+        {
+            if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
+            var bounds = part.WorldBounds;
+            if (Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z)) < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset || !IsNearSightline(bounds, sightline, maxFraction)) continue;
+            if (part.Transform.IsChildOf(target) || part.SharedMaterial is not { IsTransparent: false }) continue;      // whatever the target carries stays visible
+            if (!occluders.TryGetValue(part, out var known))
+            {
+                if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
+            }
+            else if (known.SecondsToHold < HoldSeconds && HidesTarget(part, maxFraction)) known.SecondsToHold = HoldSeconds;
+        }
+    }
+
+    /// <summary>Returns whether the line from the camera to the target passes a box at a distance of less than the radius.</summary>
+    private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
+    {
+        Vector3 half = bounds.Size / 2 + new Vector3(Radius), a = (bounds.Center - half - lastEye) / sightline, b = (bounds.Center + half - lastEye) / sightline;
+        Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
+        float from = Math.Max(first.X, Math.Max(first.Y, first.Z)), to = Math.Min(last.X, Math.Min(last.Y, last.Z));
+        return from < to && to > 0 && from < maxFraction;
+    }
+
+    private bool HidesTarget(MeshRenderer renderer, float maxFraction)
+    {
+        if (renderer.DrawnMesh is not { } mesh || MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
+        var toLocal = renderer.Transform.WorldToLocal;
+        var eye = Vector3.Transform(lastEye, toLocal);
+        int hidden = 0;
+        foreach (var point in points)
+            if (triangles.Intersects(eye, Vector3.Transform(point, toLocal) - eye, out float fraction, out _) && fraction < maxFraction && ++hidden == MinHiddenPoints) return true;
+        return false;
+    }
+
+    private void AddOccluder(MeshRenderer renderer, Transform target)
+    {
+        if (IsCharacter(renderer)) return;
+        var root = FindRoot(renderer.Transform, target);
+        root.Object.AllInChildren(found);
+        bool isBuilding = IsBuilding(root, found, out var bounds);
+        if (isBuilding) AddDoors(root, bounds, target);
+        var occluder = new Occluder(root, isBuilding) { SecondsToHold = HoldSeconds };
+        foreach (var part in found)
+            if (occluders.TryAdd(part, occluder)) occluder.Renderers.Add(part);
+        found.Clear();
+        fading.Add(occluder);
+    }
+
+    /// <summary>Returns whether a renderer is part of a character, or of something that it wears.</summary>
+    private static bool IsCharacter(MeshRenderer renderer) => renderer.Object.InParents<Collider>()?.Object.InChildren<SkinnedRenderer>() is not null;
+
+    /// <summary>
+    /// Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp. If the target is inside the object, as on a
+    /// carousel, only a part without the target is returned.
+    /// </summary>
+    private static Transform FindRoot(Transform part, Transform target)
+    {
+        var root = part;
+        for (var t = part; t is not null && !target.IsChildOf(t); t = t.Parent)
+            if (t.Object.Get<Model>() is not null || t.Object.Get<Collider>() is { IsTrigger: false }) root = t;
+        return root;
+    }
+
+    /// <param name="bounds">The bounds of the whole object, in its local space.</param>
+    private bool IsBuilding(Transform root, List<MeshRenderer> parts, out Box bounds)
+    {
+        Vector3 min = new(float.PositiveInfinity), max = -min, baseMin = min, baseMax = max;
+        float baseTop = root.ToLocal(root.Position with { Y = BaseTop }).Y;
+        foreach (var part in parts)
+        {
+            var toRoot = part.Transform.LocalToWorld * root.WorldToLocal;
+            foreach (var vertex in part.DrawnMesh?.Vertices ?? [])
+            {
+                var position = Vector3.Transform(vertex, toRoot);
+                (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
+                if (position.Y < baseTop) (baseMin, baseMax) = (Vector3.Min(baseMin, position), Vector3.Max(baseMax, position));
+            }
+        }
+        bounds = Box.Between(min, max);
+        var size = (baseMax - baseMin) * root.WorldScale;
+        return (max.Y - baseTop) * root.WorldScale.Y > MinBuildingHeight - BaseHeight && Math.Min(size.X, size.Z) > MinBuildingWidth;
+    }
+
+    /// <summary>Adds the doors of a building, and whoever looks out of them.</summary>
+    private void AddDoors(Transform building, in Box bounds, Transform target)
+    {
+        foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
+        {
+            if (renderer is not MeshRenderer part || !Layers.Has(part.Object.Layer) || part.Transform.IsChildOf(building) || part.Transform.IsChildOf(target)) continue;
+            var depth = bounds.Size / 2 - Vector3.Abs(building.ToLocal(FindRoot(part.Transform, target).Position) - bounds.Center);
+            if (Math.Min(depth.X, depth.Z) is > MinDoorDepth and < MaxDoorDepth && !IsCharacter(part)) found.Add(part);
+        }
     }
 }

@@ -278,25 +278,24 @@ public sealed class RenderingTests : IDisposable
         var (camera, tansy) = CreateStage();
         var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
         play.Step();
-        var visible = PixelAt(body.X, body.Y);
+        var (visible, ground) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
         (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
         play.Step();
-        var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y - 20));
-        Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f, "the crate does not hide the character");
+        var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y + 20));
+        Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f && Vector4.Distance(ground.AsVector, corner.AsVector) > 0.2f, "the crate does not hide the character");
 
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
         play.Step();
         AssertNear(visible, PixelAt(body.X, body.Y));
-        AssertNear(corner, PixelAt(body.X - 60, body.Y - 20));
+        AssertNear(ground, PixelAt(body.X - 60, body.Y + 20));
 
         crate.Transform.SetParent(tansy.Transform);         // the character carries the crate
-        play.Step();
+        play.StepFor(1);
         AssertNear(hidden, PixelAt(body.X, body.Y));
     }
 
-    /// <summary>Cutting only a hole into a lamp would leave its top floating in the air.</summary>
     [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
     public void KeepInSight_hides_a_whole_lamp_but_never_a_character(string model, bool disappears)
     {
@@ -314,7 +313,7 @@ public sealed class RenderingTests : IDisposable
         {
             occluder.Transform.LocalPosition = position;
             Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(position + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
-            play.Step();
+            play.StepFor(0.3f);
             var withOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
             occluder.SetActive(false);
             play.Step();
@@ -348,12 +347,13 @@ public sealed class RenderingTests : IDisposable
         AssertNear(light, PixelAt(shadow.X, shadow.Y));
     }
 
-    [Fact]
-    public void Half_transparent_object_does_not_show_its_own_back_side()
+    [Theory, InlineData("Low"), InlineData("High")]
+    public void Half_transparent_object_does_not_show_its_own_back_side(string level)
     {
+        Quality.Set(Quality.Find(level));
         var (camera, tansy) = CreateStage();
         var post = Objects.New("Post");
-        post.Transform.LocalPosition = tansy.Transform.Position + new Vector3(0.6f, 0, -1);
+        post.Transform.LocalPosition = tansy.Transform.Position - Vector3.UnitZ;
         var collider = post.Add<CapsuleCollider>();
         (collider.Center, collider.Radius, collider.Height) = (new(0, 1, 0), 0.25f, 2);
         post.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Toy)];
@@ -363,17 +363,21 @@ public sealed class RenderingTests : IDisposable
             Vertices = [.. ((float[])[0.2f, 0]).SelectMany(static z => (Vector3[])[new(-0.25f, 0, z), new(-0.25f, 2, z), new(0.25f, 2, z), new(0.25f, 0, z)])],
             Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 8)], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7]
         };
-        var solid = PixelWithBackSide(backSide: red);
         var keepInSight = camera.Object.Add<KeepInSight>();
         (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        var faded = PixelWithBackSide(backSide: red);
+        var solid = PixelWithBackSide(backSide: red, fadingSeconds: 0);
+        var faded = PixelWithBackSide(backSide: red, fadingSeconds: 0.1f);
         Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as opaque as {solid}");
-        AssertNear(faded, PixelWithBackSide(backSide: green));
+        Assert.True(Vector4.Distance(PixelWithBackSide(backSide: red, fadingSeconds: 1).AsVector, faded.AsVector) > 0.1f, $"{faded} is already transparent");
+        AssertNear(faded, PixelWithBackSide(backSide: green, fadingSeconds: 0.1f));
 
-        Color PixelWithBackSide(Color backSide)
+        Color PixelWithBackSide(Color backSide, float fadingSeconds)
         {
             mesh.Colors = [.. Enumerable.Repeat((Color32)backSide, 4), .. Enumerable.Repeat((Color32)red, 4)];
-            play.Step();
+            keepInSight.Layers = default;
+            play.StepFor(2);
+            keepInSight.Layers = LayerMask.All;
+            if (fadingSeconds > 0) play.StepFor(fadingSeconds);
             var center = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
             return PixelAt(center.X - 320, center.Y - 180);
         }

@@ -30,7 +30,7 @@ public sealed partial class ShaderTests
                     foreach (var quality in Enum.GetValues<ShadingQuality>())
                         foreach (bool isTextured in either)
                             foreach (bool hasLamps in either)
-                                foreach (bool isCutAway in either) yield return ShaderPrograms.SourceOf(new(variant.Shader, shape, isTextured, hasLamps, isCutAway), quality);
+                                foreach (bool isFaded in either) yield return ShaderPrograms.SourceOf(new(variant.Shader, shape, isTextured, hasLamps, isFaded), quality);
             }
     }
 

@@ -62,7 +62,9 @@ public sealed class EveryTapTests : IDisposable
         play.StepFor(2, 0.1f);
         var point = Camera.Main!.WorldToScreen(pole + new Vector3(0, 0.5f, 0)).XY();
         Assert.NotNull(TouchManager.Instance.FindFirst(point)!.Get<CameraTouchHandler>());
+        Camera.Main.Get<CameraBrain>()!.Enabled = false;     // the camera stays where it is
         Agent.Warp(pole + new Vector3(2, 0, 1.6f));
+        play.StepFor(2, 0.1f);
         Assert.Equal(name, TouchManager.Instance.FindFirst(point)!.Name);
     }
 

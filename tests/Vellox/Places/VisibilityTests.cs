@@ -197,9 +197,9 @@ public sealed class VisibilityTests : IDisposable
     private string? FindOccluder(Vector3 point, bool isTapped)
     {
         var cameraPosition = Camera.Main!.Transform.Position;
-        var (direction, cutout) = (point - cameraPosition, Camera.Main.Get<KeepInSight>()!.Cutout!.Value);
+        var (direction, sight) = (point - cameraPosition, Camera.Main.Get<KeepInSight>()!);
         foreach (var hit in hits.AsSpan(0, Physics.RaycastAll(new(cameraPosition + ColliderOffset, Vector3.Normalize(direction)), hits, direction.Length() - 0.1f)))
-            if (!cutout.IsCutAwayAt(renderers[hit.Collider], hit.Point - ColliderOffset)) return hit.Transform.Name;
+            if (!sight.IsCutAwayAt(renderers[hit.Collider], hit.Point - ColliderOffset)) return hit.Transform.Name;
         var touched = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
         if (touched?.Get<TreasureItemController>() is not null && Vector3.Distance(touched.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;    // the touch hits the item itself, so no other object covers it
         return touched?.Get<Prop>() is not (null or DraggableProp or ApproachOnTouch) && !touched.Transform.IsChildOf(Character.SceneObject!.Transform) ? $"{NameOf(touched.Transform)}, which receives the touch" : null;

@@ -4,7 +4,7 @@ namespace Desktop.Drawing;
 internal sealed record ProgramSource(string VertexFile, string FragmentFile, params string[] Defines)
 {
     // The programs that are not for a material.
-    public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), CutoutDepth = new("toy", "depth", "DEPTH", "OPEN"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
+    public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), FadingDepth = new("toy", "depth", "DEPTH", "FADED"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
 

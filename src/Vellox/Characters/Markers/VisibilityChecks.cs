@@ -8,7 +8,7 @@ internal static class VisibilityChecks
     private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
     private const int Corners = 4;
 
-    /// <summary>The layer of high objects such as houses. Where they hide the player character, the camera cuts a hole into them.</summary>
+    /// <summary>The layer of high objects such as houses. They become transparent when they hide the player character.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
 
     /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
@@ -41,7 +41,7 @@ internal static class VisibilityChecks
     /// bounding box. The meshes are checked because flowers, for example, have no collider but can hide most of an object.
     /// </summary>
     public static bool IsVisible(Box bounds, Transform self) =>
-        IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()?.Cutout) > 2);
+        IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);
 
     private static bool IsHidden(Camera camera, Vector3 point, Transform self)
     {
@@ -85,8 +85,8 @@ internal static class VisibilityChecks
     /// Returns how many of five points of an object are visible: its centre, and the four corners of an upright rectangle around the centre. Checks the
     /// rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
     /// </summary>
-    /// <param name="cutout">The hole that the camera cuts into houses and other objects that hide the player character. Null for none.</param>
-    private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, SightCutout? cutout)
+    /// <param name="sight">Decides which houses and other objects are transparent because they hide the player character. Null if none are.</param>
+    private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, KeepInSight? sight)
     {
         uint visible = (1u << s_points.Length) - 1;         // one bit for each point
         var area = bounds.Including(cameraPosition);
@@ -94,7 +94,7 @@ internal static class VisibilityChecks
         {
             if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } renderer || !area.Overlaps(renderer.WorldBounds) || !CanHideObjects(renderer, self)) continue;
             for (int point = 0; point < s_points.Length; point++)
-                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsBlockedBy(renderer, out var hitPoint) && cutout?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
+                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsBlockedBy(renderer, out var hitPoint) && sight?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
         }
         return BitOperations.PopCount(visible);
     }

@@ -1,0 +1,95 @@
+namespace Engine.Tests;
+
+/// <summary>The camera looks down at the target from a height of 8 m and a distance of 10 m.</summary>
+public sealed class KeepInSightTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly Transform target = Objects.New("Target").Transform;
+    private readonly KeepInSight sight = Objects.New("Camera").Add<KeepInSight>();
+
+    public KeepInSightTests()
+    {
+        (sight.Target, sight.Center, sight.Transform.Position) = (target, new(0, 0.8f, 0), new(0, 8, -10));
+        play.Step();
+    }
+
+    public void Dispose() => play.Dispose();
+
+    /// <param name="position">Centre of the bottom of the block.</param>
+    private static MeshRenderer NewBlock(Vector3 position, Vector3 size, Transform? parent = null)
+    {
+        var mesh = new Mesh { Vertices = new Vector3[24], Triangles = new int[36] };
+        for (int face = 0; face < 6; face++)
+        {
+            Vector3 normal = default, across = default;
+            normal[face / 2] = across[(face / 2 + 1) % 3] = face % 2 * 2 - 1;
+            var along = Vector3.Cross(normal, across);
+            for (int corner = 0; corner < 4; corner++) mesh.Vertices[face * 4 + corner] = (normal + (corner is 0 or 3 ? -across : across) + (corner < 2 ? -along : along)) * size / 2 + new Vector3(0, size.Y / 2, 0);
+            ((int[])[0, 1, 2, 0, 2, 3]).Select(corner => face * 4 + corner).ToArray().CopyTo(mesh.Triangles, face * 6);
+        }
+        var block = Objects.New("Block", parent);
+        block.Transform.Position = position;
+        block.Add<MeshFilter>().SharedMesh = mesh;
+        var renderer = block.Add<MeshRenderer>();
+        renderer.SharedMaterials = [Material.Toy];
+        return renderer;
+    }
+
+    [Theory]
+    [InlineData("wall", 0, -2, 4, 2.5f, 0.3f, 0)]
+    [InlineData("narrow post", 0.13f, -2, 0.06f, 3, 0.06f, 0)]
+    [InlineData("bench", 0, -0.6f, 2, 0.9f, 0.4f, 1)]
+    [InlineData("wall behind the target", 0, 1, 4, 2.5f, 0.3f, 1)]
+    [InlineData("wall beside the target", -2.7f, -2, 4, 2.5f, 0.3f, 1)]
+    [InlineData("wall below the line of sight", 0, -4, 4, 2, 0.3f, 1)]
+    public void Object_fades_only_if_it_hides_the_target(string name, float x, float z, float width, float height, float depth, float expectedOpacity)
+    {
+        var block = NewBlock(new(x, 0, z), new(width, height, depth));
+        play.StepFor(0.4f);
+        Assert.True(Math.Abs(expectedOpacity - sight.VisibilityOf(block).Opacity) < 0.01f, $"{name}: {sight.VisibilityOf(block)}");
+    }
+
+    [Fact]
+    public void All_parts_of_an_object_fade_together_and_return_when_the_target_has_left()
+    {
+        var lamp = Objects.New("Lamp");
+        lamp.Add<CapsuleCollider>();
+        var post = NewBlock(new(0, 0, -2), new(0.1f, 3, 0.1f), lamp.Transform);
+        var shade = NewBlock(new(0, 3, -2), new(1, 0.6f, 1), lamp.Transform);
+        var levels = new List<float>();
+        for (int frame = 0; frame < 20; frame++)
+        {
+            play.Step();
+            Assert.Equal(sight.VisibilityOf(post), sight.VisibilityOf(shade));
+            levels.Add(sight.VisibilityOf(post).Opacity);
+        }
+        Assert.Equal(levels.OrderDescending(), levels);      // no flicker
+        Assert.Equal((1, 0), (MathF.Round(levels[0], 1), levels[^1]));
+        target.Position = new(1.5f, 0, 0);
+        play.StepFor(0.4f);
+        Assert.Equal(0, sight.VisibilityOf(post).Opacity);   // waits for a moment, because the target may return
+        play.StepFor(0.7f);
+        Assert.Equal(OccluderVisibility.Full, sight.VisibilityOf(post));
+    }
+
+    [Fact]
+    public void Object_is_already_faded_in_the_first_image_after_a_cut()
+    {
+        var wall = NewBlock(new(40, 0, -2), new(4, 2.5f, 0.3f));
+        play.StepFor(1);
+        (target.Position, sight.Transform.Position) = (new(40, 0, 0), new(40, 8, -10));
+        play.Step();
+        Assert.Equal(0, sight.VisibilityOf(wall).Opacity);
+    }
+
+    /// <summary>Otherwise the player would not see where the building is, and touches would pass through it.</summary>
+    [Theory, InlineData(4, 4, true), InlineData(0.5f, 4, false), InlineData(4, 1.95f, false)]
+    public void Only_buildings_keep_their_base(float depth, float height, bool keepsBase)
+    {
+        var building = NewBlock(new(0, 0, -0.8f - depth / 2), new(4, height, depth));
+        play.StepFor(0.4f);
+        Assert.Equal(new OccluderVisibility(0, keepsBase), sight.VisibilityOf(building));
+        Assert.True(sight.IsCutAwayAt(building, new(0, 1.5f, -2)));
+        Assert.Equal(!keepsBase, sight.IsCutAwayAt(building, new(0, 0.2f, -2)));
+    }
+}
