@@ -118,7 +118,7 @@ public sealed class DesktopApp
 
     private static void EndWithOldDriver()
     {
-        Gpu.Refused -= EndWithOldDriver;                    // saving may draw as well, and fail again
+        Gpu.Refused -= EndWithOldDriver;                    // saving may also use the graphics card, and must not call this method again
         App.SaveNow();
         Raylib.SetWindowState(ConfigFlags.HiddenWindow);    // a full-screen window would cover the message
         StartupError.ShowAndExit(StartupError.OldDriver);

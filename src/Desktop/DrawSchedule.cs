@@ -1,8 +1,8 @@
 namespace Desktop;
 
 /// <summary>
-/// Decides when the next image is drawn. Between two images there is always the same whole number of refreshes of the display, because movements would look
-/// jerky otherwise. So a display with 144 Hz shows 72 images per second, and one with 75 Hz shows 75.
+/// Decides when the next image is drawn. The display shows each image for the same whole number of refreshes, because movements would look jerky otherwise.
+/// The frame rate is therefore the refresh rate divided by a whole number, and as close to 60 as possible: 72 on a display with 144 Hz, 75 on one with 75 Hz.
 /// </summary>
 internal sealed class DrawSchedule
 {
@@ -10,7 +10,9 @@ internal sealed class DrawSchedule
 
     /// <summary>Returns the time between two images in seconds.</summary>
     /// <param name="refreshRate">Of the display, in Hz. Drivers round it down, for example from 59.94 to 59.</param>
-    /// <param name="frameRate">The number of images per second that is sufficient. The real one may be higher, but it is only lower if the display is slower.</param>
+    /// <param name="frameRate">
+    /// The number of images per second that is sufficient. The real one may be higher, but it is only lower if the display is slower.
+    /// </param>
     public static float IntervalFor(int refreshRate, float frameRate) => (float)RefreshesFor(refreshRate, frameRate) / refreshRate;
 
     /// <summary>Returns whether to draw an image now. If so, the next one is due after the interval.</summary>

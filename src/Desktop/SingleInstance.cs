@@ -49,12 +49,12 @@ internal sealed class SingleInstance : IDisposable
     public static void CreateFolder(string folder)
     {
         var created = Directory.CreateDirectory(folder);
-        if (OperatingSystem.IsWindows()) return;             // the folders of Windows users are closed to others anyway
+        if (OperatingSystem.IsWindows()) return;             // on Windows, other users can't read the folders of a user anyway
         try
         {
             created.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
         }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }           // the folder belongs to another user, or its disk has no access rights
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { }           // the folder belongs to another user, or is on a disk that doesn't support access rights
     }
 
     /// <summary>Returns whether the program was started again since the last call.</summary>

@@ -6,8 +6,8 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// The native window. The image fills the window as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. Otherwise, a
-/// border of felt fills the rest.
+/// The native window. The image fills the window as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. In other windows, a
+/// border that looks like felt fills the rest.
 /// </summary>
 internal sealed class Window : IDisposable
 {
@@ -16,7 +16,7 @@ internal sealed class Window : IDisposable
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
     private const int UsualFrameRate = 60;
-    private const float BackgroundFrameRate = 30;           // sufficient behind other windows
+    private const float BackgroundFrameRate = 30;           // images per second while other windows are in front
 
     private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
@@ -114,8 +114,8 @@ internal sealed class Window : IDisposable
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
         {
-            // Presenting the last image again waits for the display, so that the next one is drawn in time for the right refresh. This matters less in the
-            // background, and with a lower frame rate for testing.
+            // The window shows the last image again. This call returns at the next refresh of the display, so the next image is drawn in time for the refresh
+            // after that. Not necessary in the background, and with a lower frame rate for testing.
             if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();
             return;
         }

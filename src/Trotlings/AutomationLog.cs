@@ -63,7 +63,7 @@ internal sealed class AutomationLog
         else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // A state of null means that the screen or the stage is still changing, for example. In that case, nothing is printed.
+    // Null means that the state cannot be told, for example because the screen or the stage is still changing. In that case, nothing is printed.
     private void WriteIfChanged(string name, string? state)
     {
         if (state is null || states.GetValueOrDefault(name) == state) return;

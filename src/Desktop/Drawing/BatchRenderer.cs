@@ -301,9 +301,9 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // Outlines are drawn without front faces, and all other objects without back faces. Mirroring an object swaps its front and back faces. The value 0
-        // hides back faces, and 1 hides front faces. The graphics library names these values the other way round: its front faces have counterclockwise
-        // corners, and those of the engine have clockwise corners.
+        // Hides the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back faces. In the engine, the corners of
+        // front faces are in clockwise order, so 0 hides back faces and 1 hides front faces. For the library, front faces are counterclockwise, and its own
+        // names for these two values are therefore swapped.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }

@@ -11,10 +11,10 @@ internal sealed class DynamicResolution
 {
     private const float CheckInterval = 2;                  // seconds between two checks
     private const float SettlingTime = 3;                   // seconds in which a new stage may be late, because textures and shaders are still being loaded
-    private const float MaxFrameTime = 0.1f;                // seconds; a single interruption counts no more than this
+    private const float MaxFrameTime = 0.1f;                // seconds; a frame that took longer counts as if it had taken this long, because a single hitch must not change the resolution
     private const float Tolerance = 4 / 3f;                 // a frame is late if it takes this many times as long as planned
-    private const float ManyLate = 0.6f, FewLate = 0.05f;   // parts of all frames; the resolution only changes if more than the first or fewer than the second are late
-    private const float MinDelay = 10, DelayFactor = 4;     // seconds without late frames before a higher resolution is tried, and the factor after each failed attempt
+    private const float ManyLate = 0.6f, FewLate = 0.05f;   // the resolution is lowered if more than this fraction of the frames is late (ManyLate), and can only be raised if fewer are late (FewLate)
+    private const float MinDelay = 10, DelayFactor = 4;     // seconds without late frames before a higher resolution is tried; each failed attempt multiplies this delay by DelayFactor
     private const float TrialTime = 300;                    // seconds; if frames are late again within this time, the attempt has failed
 
     private static readonly float[] scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];

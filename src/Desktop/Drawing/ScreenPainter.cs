@@ -20,7 +20,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
-    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage in the last image, and in the image before
+    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage in the last frame, and in the frame before
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet, isWhole;
@@ -30,7 +30,9 @@ internal sealed unsafe class ScreenPainter : Painter
     public int Draws => batchRenderer.Draws;
     public int Triangles => batchRenderer.Triangles;
 
-    /// <summary>Whether the image is still that of the last frame. False if it has to be drawn in another size, or if code has drawn over it since then.</summary>
+    /// <summary>
+    /// Whether the image is still that of the last frame. False if it has to be drawn in another size, or if code has drawn over it since then.
+    /// </summary>
     public bool HasWholeImage => isWhole && (screen!.Width, screen.Height) == ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
 
     public ScreenPainter()
@@ -73,9 +75,11 @@ internal sealed unsafe class ScreenPainter : Painter
         isWhole = screen is not null;
     }
 
-    /// <summary>Adapts the resolution of stages to the speed of the machine. Call this before each image, unless frames are late for another reason.</summary>
-    /// <param name="seconds">Time since the last image.</param>
-    /// <param name="planned">The same time if no frame is late.</param>
+    /// <summary>
+    /// Adapts the resolution of stages to the speed of the machine. Call this before each frame, except when frames are late for a reason other than drawing.
+    /// </summary>
+    /// <param name="seconds">Time since the last frame.</param>
+    /// <param name="planned">What <paramref name="seconds"/> would be if no frame was late.</param>
     public void AddFrameTime(float seconds, float planned)
     {
         if (drawnStage != measuredStage) dynamicResolution.BeginStage();

@@ -22,7 +22,8 @@ internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool I
 internal sealed class ShaderPrograms
 {
     /// <summary>
-    /// What almost every stage needs sooner or later. Objects count as textured while they are highlighted, and are faded when they hide the player character.
+    /// The shader variants that almost every stage needs. Some are only used while an object is highlighted, or while it is transparent because it hides the
+    /// player character.
     /// </summary>
     private static readonly ShaderVariant[] stageVariants =
     [

@@ -14,7 +14,7 @@ internal sealed class Shadows
     private const float HalfDepth = 40;                     // metres; half of the distance between the near and the far plane of the shadow map
 
     private readonly VisibleSet visibleSet = new();
-    private readonly List<Patch> patches = [];              // areas to copy from staticMap to combinedMap before the next drawing, for example because moving objects were drawn there
+    private readonly List<Patch> patches = [];              // areas of combinedMap to restore from staticMap before the next drawing, for example because they contain the shadows of moving objects
     private readonly HashSet<Renderer> fading = [];         // static objects that become transparent because they hide the camera's target; their shadows fade as well
     private GpuTarget? staticMap, combinedMap;
     private int staticCasters, movingCasters;

@@ -37,7 +37,7 @@ internal sealed class VisibleSet
     private UInt128[] orders = new UInt128[256];
     private int itemCount, batchCount;
 
-    /// <summary>Changes with each call of <see cref="Gather"/>.</summary>
+    /// <summary>Incremented by each call of <see cref="Gather"/>, so that other code can tell whether the set has changed.</summary>
     public int Number { get; private set; }
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);

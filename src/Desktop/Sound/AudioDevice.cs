@@ -15,12 +15,12 @@ namespace Desktop;
 /// </remarks>
 public sealed unsafe class AudioDevice : IDisposable
 {
-    private const double ResponseTimeout = 0.5;                                                 // seconds; if the device requests no samples for this long, the game continues without it
+    private const double ResponseTimeout = 0.5;                                                 // seconds; if the audio device requests no samples for this long, the game continues without it
     private const double MaxLead = 1;                                                           // seconds of sound that a device may request in advance; a device that requests more does not play in real time, and is closed
     private const double MaxSpeed = 1.01;                                                       // maximum speed at which a device plays, relative to the computer's clock; the clocks of the device and the computer always differ a little, which can add up to seconds after hours
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
-    private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request until the device is reopened; a sound server can have two seconds of sound in its buffer before it requests more
+    private const int MaxCallbackGap = 3000;                                                    // milliseconds; if the audio device requests no samples for this long, it is reopened; a sound server can have two seconds of sound in its buffer
 
     private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: a terminal has changed its size, which doesn't matter to this program
 
@@ -124,7 +124,7 @@ public sealed unsafe class AudioDevice : IDisposable
             {
                 if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)WindowSizeSignal);
             }
-            catch (IOException) { }                         // the files of a thread disappear when it ends, which can happen during this loop
+            catch (IOException) { }                         // the thread has just ended, so its entry in /proc has disappeared
     }
 
     [DllImport("libc", EntryPoint = "tgkill")]

@@ -16,7 +16,7 @@ internal static partial class ScreenSleep
     private static nint connection;                         // Linux: a connection to the desktop; the monitor stays awake while this connection is open
     private static Task pendingRequest = Task.CompletedTask;
 
-    /// <summary>Can be called in every frame: the system is only notified if the value has changed.</summary>
+    /// <summary>Keeps the screen on, or lets the system turn it off again. Can be called in every frame: the system is only notified of changes.</summary>
     public static void Prevent(bool prevent)
     {
         if (prevent != isPrevented) Change(prevent);

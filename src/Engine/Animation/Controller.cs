@@ -26,9 +26,9 @@ public class Controller : SettingsAsset
     [Authored] public Dictionary<string, ClipEvent[]> Events { get; set; } = [];
 
     /// <summary>
-    /// If true, each clip can be played by its name: it gets a trigger and a state of the same name. Setting the trigger plays the clip, whatever the current
-    /// state is. The clip reports its start and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. If the
-    /// controller's file defines no states, nothing moves until a trigger is set. If it defines no layers, this property is always true.
+    /// If true, each clip can be played by its name: setting the trigger of this name plays the clip, whatever the current state is. The clip reports its start
+    /// and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. Always true for a controller without layers. If the
+    /// controller has no states of its own, nothing moves until a trigger is set.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 

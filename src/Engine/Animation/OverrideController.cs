@@ -63,7 +63,7 @@ public sealed class OverrideController : Controller
         }
     }
 
-    /// <summary>Returns all clips of the base, each with its replacement or null.</summary>
+    /// <summary>Returns all clips of <see cref="Base"/>, each with the clip that replaces it, or null.</summary>
     public List<(Clip Base, Clip? Override)> GetAll() => [.. (Base?.Clips ?? []).Select(clip => (clip, this[clip]))];
 
     public void Apply(List<(Clip Base, Clip? Override)> pairs)

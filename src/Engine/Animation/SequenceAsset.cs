@@ -5,8 +5,8 @@ namespace Engine;
 /// file:
 /// <code>
 /// {"type": "SequenceAsset", "Length": 4, "Tracks": [
-///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9, 6, 12]]}]},
-///     {"Stream": "Narrator", "Calls": [{"Time": 1, "Method": "Say", "Argument": "hello"}]}]}
+///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9,
+/// 6, 12]]}]},     {"Stream": "Narrator", "Calls": [{"Time": 1, "Method": "Say", "Argument": "hello"}]}]}
 /// </code>
 /// </summary>
 public sealed class SequenceAsset : Asset
@@ -19,7 +19,10 @@ public sealed class SequenceAsset : Asset
 public sealed class SequenceTrack
 {
     [Authored] public string Stream { get; private set; } = "";
-    /// <summary>Method calls at certain times. Each calls the bound component, or the first component of the bound object that has the method.</summary>
+    /// <summary>
+    /// Method calls at certain times. If <see cref="Stream"/> is bound to a component, its method is called. If it is bound to an object, the method of the
+    /// first component that has one with this name is called.
+    /// </summary>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
     /// <summary>
     /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence neither activates nor
@@ -37,7 +40,7 @@ public sealed class SequenceTrack
         Keys.Select(static key => key.Times[^1]).DefaultIfEmpty().Max(), Clips.Select(static clip => clip.At + (clip.Clip?.Length ?? 0)).DefaultIfEmpty().Max()
     }.Max();
 
-    /// <summary>Returns the keyframes and the active periods as one clip.</summary>
+    /// <summary>Returns one clip that contains the keyframes, and that activates and deactivates the object.</summary>
     internal Clip AsClip(float length)
     {
         var tracks = Keys.ToList();

@@ -77,7 +77,7 @@ public sealed class ContentResolver
 
     // ---- Hints for error messages ----
 
-    /// <summary>Warns of files that should be a template or settings, but are loaded as plain text, because their names end only in ".json".</summary>
+    /// <summary>Warns of templates and settings whose names lack ".template" or ".asset" before the ".json", so that they are loaded as plain text.</summary>
     internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
         if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
@@ -97,7 +97,7 @@ public sealed class ContentResolver
     {
         [{ Kind: ".json" } text, ..] => $" ({text} exists, but needs \".template\", \".asset\" or \".scene\" before its \".json\")",
         [var other, ..] => $" ({other} exists, but cannot be used)",
-        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // this path exists, but without a file extension
+        _ when At(Files.Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // the file exists, but the path must not contain its file extension
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 

@@ -117,7 +117,9 @@ public static class Files
         return files.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
-    /// <summary>Returns the files in a content folder anywhere on this machine, for example to pack them into a <see cref="Bundle"/>.</summary>
+    /// <summary>
+    /// Returns the files in a folder that does not have to be a content folder of this app, for example to pack them into a <see cref="Bundle"/>.
+    /// </summary>
     public static IEnumerable<ContentFile> In(string folder)
     {
         var files = Directory.GetFiles(folder, "*", SearchOption.AllDirectories);

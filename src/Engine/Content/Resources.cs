@@ -80,7 +80,7 @@ public static class Resources
         return found is null && DerivedAsset.For(type) is { } derived ? derived.Of(Load(files, derived.Source)) : found;
     }
 
-    /// <summary>Loads all assets of a type that are in a folder or have exactly this path. The result is ordered by path.</summary>
+    /// <summary>Loads all assets of a type in a folder, ordered by path. The path can also be that of a single asset.</summary>
     public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
     private static object[] LoadAll(ContentFile[] files, Type type)

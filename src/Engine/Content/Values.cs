@@ -32,7 +32,9 @@ public static class Values
     /// <summary>Adds a type and all types that are derived from it. In content files, their values are written as strings.</summary>
     public static void Register<T>(Func<string, Type, T> read) => baseTypesFromText[typeof(T)] = (text, type) => read(text, type);
 
-    /// <param name="previous">The current value. If the file contains only some fields of a record, the others keep their current values.</param>
+    /// <param name="previous">
+    /// The value that the field has had so far. If the file contains only some fields of a record, the others are taken from this value.
+    /// </param>
     internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? previous = null)
     {
         if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, previous);

@@ -26,7 +26,7 @@ public static class WebHosts
         Fallback = null;
     };
 
-    /// <summary>Responds for all hosts that are not registered. Null sends their requests over the network.</summary>
+    /// <summary>Responds for all hosts that are not registered. If it is not set or returns null, their requests are sent over the network.</summary>
     public static Func<HostRequest, HostResponse?>? Fallback { get; set; }
 
     /// <param name="host">A host name such as "creatives.example".</param>

@@ -108,9 +108,8 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 }
 
 /// <summary>
-/// An object with such a component uses unscaled time, so that it keeps running while the game is paused. Examples are the game flow, the root object of a
-/// view, and services. All components of the object use unscaled time, but its child objects do not: a whole stage may be among them, which has to be paused
-/// with the game.
+/// Makes its object use unscaled time, so that the object keeps running while the game is paused. Used by the game flow, the root objects of views, and
+/// services. Affects all components of the object, but not its child objects: a whole stage may be among them, which has to be paused with the game.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

@@ -25,7 +25,7 @@ public static class Counters
         ["Video Reserved Memory"] = static () => FrameReader.FrameMemory.Bytes + FrameReader.FileMemory.Bytes
     };
 
-    /// <summary>Adds a counter from another project, for example from the renderer.</summary>
+    /// <summary>Adds a performance counter that another project measures, for example the renderer.</summary>
     public static void Register(string name, Func<long> read) => all[name] = read;
 
     public static long Read(string name) => all.TryGetValue(name, out var read) ? read() : 0;

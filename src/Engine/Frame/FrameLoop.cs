@@ -155,8 +155,9 @@ public static class FrameLoop
     }
 
     /// <summary>
-    /// Passes the result of a task to a callback on the main thread, at the start of a later frame. For tasks that may never end, such as a request to a web
-    /// server. While <see cref="WaitsForWork"/> is true, the next frame only begins when the task has ended, or after a minute at the latest.
+    /// Passes the result of a task to a callback on the main thread, at the start of a later frame. Suitable for tasks that may never end, such as a request to
+    /// a web server, because the game continues in the meantime. Only while <see cref="WaitsForWork"/> is true, the next frame waits for the task, for up to a
+    /// minute.
     /// </summary>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {

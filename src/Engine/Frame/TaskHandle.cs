@@ -57,7 +57,7 @@ public sealed class TaskHandle : IWait
                 executing = current;
                 bool hasMore = current.MoveNext();
                 executing = null;
-                if (IsDone)                                 // the iterator has called Stop, which could not dispose it while it was still running
+                if (IsDone)                                 // the coroutine has stopped itself; Stop could not dispose the iterator, because it was still running
                 {
                     (current as IDisposable)?.Dispose();
                     return;

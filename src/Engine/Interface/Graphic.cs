@@ -80,7 +80,7 @@ public abstract class Graphic : Component, ILayoutSource
 
     // ---- Tint ----
 
-    /// <summary>Multiplied by the colour when the graphic is drawn.</summary>
+    /// <summary>The graphic is drawn in its own colour, multiplied by this one.</summary>
     public Color Tint { get; private set; } = Color.White;
 
     /// <summary>Fades the tint to another colour. With 0 seconds, or while the graphic is inactive, the tint changes immediately.</summary>

@@ -4,8 +4,8 @@ namespace Engine;
 public enum AvoidanceType { None, Low, Medium, Good, High }
 
 /// <summary>
-/// Moves its object over the <see cref="NavigationMesh"/>: along a path, in the direction that the object faces, and around other walkers. While the component
-/// is disabled, other code can move the object. When it is enabled again, it starts from the current position of the object.
+/// Moves its object over the <see cref="NavigationMesh"/>. The object follows a path, always moves in the direction that it faces, and avoids other walkers.
+/// While the component is disabled, other code can move the object. When it is enabled again, it starts from the current position of the object.
 /// </summary>
 public sealed class Navigator : Component
 {
@@ -17,12 +17,12 @@ public sealed class Navigator : Component
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
     // Seconds between searches for a better path. Also a distance in metres: when the rest of the path is shorter than this, the searches end.
     private const float RepathInterval = 0.5f;
-    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
-    private const float GapDepth = 0.05f;                   // metres; if both feet would sink deeper than this, the ground between them is measured, too
+    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres that the object walks while its height changes by that of a step
+    private const float GapDepth = 0.05f;                   // metres; if the ground under both feet is lower than the object by more than this, the ground between the feet counts, too
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
     private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
-    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres: nearer points are ignored; degrees: smaller angles count as facing the point
+    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // a point of the path closer than MinTurnDistance (metres) is ignored; an angle below FacingTolerance (degrees) counts as facing the point
     private const float PushOutSpeed = 0.8f;                // metres per second at which a walker is moved out of characters and obstacles
 
     private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres from the object at which FindSpaceNearby searches
@@ -205,8 +205,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Finds space for the object at the position <paramref name="center"/> + <paramref name="apart"/>, or else as close to it as possible at the same distance
-    /// from the centre.
+    /// Finds space for the object at the position <paramref name="center"/> + <paramref name="apart"/>. If this position is occupied, searches the nearest free
+    /// one that is equally far from the centre.
     /// </summary>
     /// <param name="apart">Vector from <paramref name="center"/> to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)

@@ -53,7 +53,7 @@ public static class Physics2D
     }
 }
 
-/// <summary>Tracks which flat colliders overlap a trigger. Pairs of solid colliders are ignored, because flat colliders never push each other.</summary>
+/// <summary>Tracks which 2D colliders overlap a trigger. Pairs without a trigger are ignored, because 2D colliders never push each other.</summary>
 internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Collider2D>
 {
     protected override bool HasShape(Collider2D collider) => collider.IsOn;

@@ -25,7 +25,10 @@ public sealed class PostVolume : Component
     protected internal override void OnEnabled() => all.Add(this);
     protected internal override void OnDisabled() => all.Remove(this);
 
-    /// <summary>Returns the settings for a camera, or null for the default ones. Volumes only affect cameras with a <see cref="PostLayer"/>.</summary>
+    /// <summary>
+    /// Returns the settings of the volume that affects a camera, or null if none does and the default settings apply. Only cameras with a <see
+    /// cref="PostLayer"/> are affected.
+    /// </summary>
     internal static PostProfile? For(Camera camera)
     {
         if (all.Count == 0 || camera.Get<PostLayer>() is not { IsActiveAndEnabled: true } layer) return null;

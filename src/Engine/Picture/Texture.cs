@@ -88,7 +88,7 @@ public class Texture : Asset
         if (Width == 0 || Height == 0) return true;
         int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (opaquePixels is not null) return opaquePixels[index];
-        return reload is not null || ReadOnlyPixels[index].A > 127;     // reload is only set for image files; if these have no opaquePixels, all of their pixels are opaque
+        return reload is not null || ReadOnlyPixels[index].A > 127;     // a texture from an image file has "reload" set; without "opaquePixels", all pixels of the file are opaque
     }
 
     private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];
@@ -158,7 +158,9 @@ public class Texture : Asset
     /// <summary>True if the texture was drawn since the last call of <see cref="ReleaseUndrawn"/>.</summary>
     internal bool WasDrawn { private get; set; } = true;
 
-    /// <summary>Releases large textures that can be read again and were not drawn since the last call. Returns whether there were any.</summary>
+    /// <summary>
+    /// Releases the pixels of large textures that can be loaded from their files again and were not drawn since the last call. Returns whether there were any.
+    /// </summary>
     internal static bool ReleaseUndrawn()
     {
         bool any = false;

@@ -104,7 +104,7 @@ internal sealed class PathTween : Tween
         MeasureDistances();
     }
 
-    /// <summary>The tween has not read its start yet, so the points of a relative path are still offsets.</summary>
+    /// <summary>The tween has not read its start position yet, so the points of a relative path are still offsets from that position.</summary>
     private protected override void Measure()
     {
         points[0] = IsRelative ? default : transform.Position;

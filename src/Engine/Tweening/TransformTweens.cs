@@ -22,7 +22,7 @@ public static class TransformTweens
     public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) =>
         new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.LocalPosition += by * (progress - applied));
 
-    /// <summary>Jumps to a position. All jumps have the same height above the straight line to that position.</summary>
+    /// <summary>Moves to a position in one or several jumps. Each jump rises to the same height above the straight line to that position.</summary>
     public static Tween JumpTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
         new JumpTween(transform, to, height, jumps, seconds, isLocal: false);
     public static Tween JumpLocalTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>

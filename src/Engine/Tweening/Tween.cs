@@ -180,7 +180,7 @@ public abstract class Tween : IWait
     /// <summary>Seconds played so far in all loops, without the delay. Stays 0 for a tween in a sequence.</summary>
     public float Elapsed => (float)Math.Clamp(Time - delay, 0, TotalDuration - delay);
 
-    /// <summary>Seconds of all loops, without the delay. Infinite for an endless tween.</summary>
+    /// <summary>The total length of all loops in seconds, without the delay. Infinite for an endless tween.</summary>
     public float Duration => (float)(TotalDuration - delay);
 
     bool IWait.KeepsWaiting => IsAlive && !IsComplete;

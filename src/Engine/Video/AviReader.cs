@@ -16,7 +16,7 @@ internal sealed class AviReader
 
     private readonly Stream file;
     private readonly byte[] head = new byte[56];
-    private readonly List<VideoTrack?> streams = [];        // the sound track of each stream, or null for the video
+    private readonly List<VideoTrack?> streams = [];        // one entry for each stream of the file: its sound track, or null if the stream contains the images
     private int videoStream = -1, chunks;
     private string streamKind = "";
 

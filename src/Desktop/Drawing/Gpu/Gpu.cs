@@ -35,7 +35,8 @@ internal static unsafe partial class Gpu
     private static Task codeRelease = Task.CompletedTask;
 
     /// <summary>
-    /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again in each frame, and the window would freeze.
+    /// Raised when the driver refuses a shader or a framebuffer. The app can't draw without them: it would fail again in each frame, and the window would
+    /// freeze.
     /// </summary>
     public static event Action? Refused;
 
@@ -61,7 +62,10 @@ internal static unsafe partial class Gpu
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void OnLibraryWarning(int level, sbyte* text, sbyte* values) => Log.Warning(Logging.GetLogMessage((nint)text, (nint)values));
 
-    /// <summary>Logs what the driver has refused, raises <see cref="Refused"/>, and returns the exception to throw if the app still continues.</summary>
+    /// <summary>
+    /// Logs what the driver has refused and raises <see cref="Refused"/>, whose handler usually ends the program. Otherwise, the caller has to throw the
+    /// returned exception.
+    /// </summary>
     public static NotSupportedException Refuse(string resource)
     {
         var message = $"The graphics driver refuses {resource}";
@@ -99,9 +103,9 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago. Each
-    /// call only frees code that was already loaded at the previous call. A library that was loaded only a moment ago may be unloaded again, and something else
-    /// may then use its memory addresses. That memory must not be freed.
+    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago. Only
+    /// frees code that was already loaded at the previous call: newer code may belong to a library that is just being unloaded, and its memory may soon be used
+    /// for something else.
     /// </summary>
     private static bool ReleaseCodeInBackground()
     {

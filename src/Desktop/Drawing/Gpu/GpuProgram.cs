@@ -7,7 +7,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class GpuProgram : IDisposable
 {
     /// <summary>
-    /// The texture slot of "_MainTex". The other textures of a material use the slots after it. The grain and shadow textures use slots before it.
+    /// The texture slot of "_MainTex". Lower slots contain the grain and shadow textures, and higher ones the other textures of the material.
     /// </summary>
     public const int MainSlot = 4;
 

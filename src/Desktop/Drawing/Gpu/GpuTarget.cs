@@ -29,7 +29,7 @@ internal sealed unsafe class GpuTarget : IDisposable
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
         if (!hasColor)
         {
-            Gpu.Use16BitDepth(depth, Width, Height);        // only shadow maps have no colours; they cover a depth of 80 m, for which 16 bits are precise to about a millimetre
+            Gpu.Use16BitDepth(depth, Width, Height);        // a target without colours is a shadow map; it covers a depth of 80 m, for which 16 bits are precise to about a millimetre
             Rlgl.EnableFramebuffer(Id);
             Gpu.DisableColorOutput();
         }

@@ -65,7 +65,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     private void Load(Texture texture)
     {
         Gpu.BeginLoading();
-        bool repeats = texture.Wrap == TextureWrap.Repeat;      // only patterns repeat; they are seen from far away, so they need mipmaps
+        bool repeats = texture.Wrap == TextureWrap.Repeat;      // repeating textures are patterns on large surfaces, which are also seen from far away, so they need mipmaps
         var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
         fixed (Color32* pixels = data)
             if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);

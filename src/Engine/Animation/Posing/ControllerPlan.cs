@@ -12,7 +12,9 @@ internal sealed class ControllerPlan
     private readonly HashSet<int> reportedHashes = [];
 
     public Clip[] Clips { get; }
-    /// <summary>Clips of the controller's model. If the animated object has a clip of the same name, that clip is played instead.</summary>
+    /// <summary>
+    /// Clips that come from the model file of the controller. If the animated object has a clip with the same name, its own clip is played instead.
+    /// </summary>
     public HashSet<Clip> OfModel { get; } = [];
     public Parameter[] Parameters { get; }
     public LayerPlan[] Layers { get; }

@@ -171,7 +171,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         return !(wasAtRest && current.IsAtEnd && !IsInTransition);
     }
 
-    /// <summary>Notifies the behaviours after the pose was written.</summary>
+    /// <summary>Notifies the state behaviours that the objects have been moved to the new pose.</summary>
     public void EndStep()
     {
         Notify(current, Callback.Move);
@@ -201,7 +201,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         next.AddTo(Mix, pose, fraction);
     }
 
-    /// <summary>Returns for each channel whether the layer may move it, or null if the layer may move all of them.</summary>
+    /// <summary>Returns for each animated property whether the layer may change it, or null if the layer may change all of them.</summary>
     public bool[]? Mask(Pose pose)
     {
         if (plan.Source.Mask.Length == 0) return null;

@@ -30,7 +30,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual float ScrollSensitivity { get; set; } = 40;
     [Authored] public virtual Scrollbar? HorizontalScrollbar { get; set; }
     [Authored] public virtual Scrollbar? VerticalScrollbar { get; set; }
-    /// <summary>Called with the normalized position on both axes after it has changed.</summary>
+    /// <summary>Called after the content was scrolled, with its normalized position on both axes.</summary>
     [Authored] public virtual Listeners<Vector2> Changed { get; set; } = new();
 
     /// <summary>Speed of the content, in viewport units per second.</summary>

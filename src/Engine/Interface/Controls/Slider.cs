@@ -8,7 +8,8 @@ internal static class SlideDirections
     public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
 
     /// <summary>
-    /// Anchors a handle or a fill to a part of its parent along one axis. The part is given by its start and its end, as fractions of the parent's size.
+    /// Anchors the handle or the fill of a slider to a part of its parent along one axis. The part is given by its start and its end, as fractions of the
+    /// parent's size.
     /// </summary>
     public static void Span(this LayoutRect rect, int axis, float from, float to)
     {

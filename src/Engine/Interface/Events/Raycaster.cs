@@ -52,8 +52,8 @@ public class CanvasRaycaster : Raycaster
     }
 
     /// <summary>
-    /// Returns whether another graphic takes precedence where it overlaps the touch margin of this graphic. That is the case if the other graphic can be
-    /// pressed itself, and is not merely the background of this one.
+    /// Returns whether a touch beside <paramref name="graphic"/>, but within its touch margin, belongs to <paramref name="other"/> instead. That is the case if
+    /// the other graphic can be pressed itself, and is not merely the background of the first one.
     /// </summary>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
         (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))

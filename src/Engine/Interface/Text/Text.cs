@@ -50,7 +50,7 @@ public class Text : Graphic
         if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 })) layout.Build(into);
     }
 
-    /// <summary>Returns the distance from the start of a single-line text to one of its characters, including spaces.</summary>
+    /// <summary>Returns the distance from the start of a single-line text to one of its characters. Spaces count as characters, too.</summary>
     internal float WidthBefore(int character) => ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
 
     /// <summary>Returns the width that the text needs in a single line, or the height that it needs at its current width.</summary>

@@ -8,7 +8,7 @@ internal static class ConvexMerger
     public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)
     {
         var shapes = new List<int>?[triangles.Length];
-        var polygonOf = new int[triangles.Length];          // for each triangle, the one into which it was merged; its own index if it was not merged
+        var polygonOf = new int[triangles.Length];          // for each triangle, the index of the triangle into which it was merged, or its own index
         var innerSides = new List<(int A, int B, int Own, int Other, float Length)>();
         for (int i = 0; i < triangles.Length; i++)
         {

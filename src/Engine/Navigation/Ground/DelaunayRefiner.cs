@@ -41,8 +41,8 @@ internal static class DelaunayRefiner
     }
 
     /// <summary>
-    /// Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order. If so, the triangles on both sides of AB become
-    /// more compact when this side is flipped.
+    /// Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order. If so, the two triangles that share the edge AB
+    /// become more compact when this edge is flipped.
     /// </summary>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {

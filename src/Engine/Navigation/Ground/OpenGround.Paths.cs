@@ -126,8 +126,8 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Continues a path that has entered a piece of ground, through all portals to the next pieces. The path leads straight to each portal that is visible from
-    /// its last corner. To reach a portal that is not visible, the path has to turn once more.
+    /// Continues the search from a piece of ground that a path has entered: adds one path for each portal that leads to a neighbouring piece. The path leads
+    /// straight to a portal that is visible from the path's last corner. To reach any other portal, the path has to turn once more.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {

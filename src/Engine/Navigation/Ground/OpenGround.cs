@@ -6,7 +6,7 @@ namespace Engine;
 /// The ground that is free of obstacles at the moment. Obstacles cut the convex polygons of the ground into smaller convex pieces, which are connected by
 /// portals. This is far faster than a new triangulation, so obstacles may appear and disappear at any time.
 /// </summary>
-/// <param name="isPushing">True for walkers that push their way through obstacles. Then only obstacles that never give way are cut out.</param>
+/// <param name="isPushing">True for walkers that push their way through obstacles. For them, only obstacles that never give way reduce the ground.</param>
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
@@ -192,9 +192,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     // ---- Portals ----
 
     /// <summary>
-    /// Adds portals where two pieces of ground touch. Two pieces of the same polygon touch along a cut. Two pieces of neighbouring polygons touch along the
-    /// side that these polygons share. In this case, <paramref name="line"/> is the number of this side in the first polygon, and <paramref name="otherLine"/>
-    /// its number in the second one.
+    /// Adds portals where two pieces of ground touch. Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons
+    /// touch along the side that these polygons share. Only for such neighbours, <paramref name="line"/> is the number of this side in the first polygon, and
+    /// <paramref name="otherLine"/> its number in the second one.
     /// </summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
@@ -266,7 +266,9 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     // ---- Nearest points ----
 
-    /// <summary>Returns the free piece of ground nearest to a point, or -1 if there is no ground within the distance <paramref name="within"/>.</summary>
+    /// <summary>
+    /// Returns the index of the nearest piece of ground without obstacles, or -1 if there is none within the distance <paramref name="within"/>.
+    /// </summary>
     /// <param name="isCovered">True if there is ground at the point, but an obstacle stands on it.</param>
     private int Find(Vector2 point, float within, int areas, out DoubleVector2 at, out bool isCovered)
     {

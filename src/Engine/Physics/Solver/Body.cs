@@ -36,7 +36,7 @@ internal sealed class Body
     public bool IsStuck { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
-    /// <summary>True while the object is drawn at another position than its body, for example while it hops.</summary>
+    /// <summary>True while the object is drawn at another position than that of its physics body, for example while it hops.</summary>
     public bool HasVisualOffset => IsDynamic && Transform.HasVisualOffset;
 
     /// <summary>

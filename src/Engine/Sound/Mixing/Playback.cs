@@ -43,7 +43,7 @@ internal sealed class Playback
     /// <summary>The playback speed. It is multiplied by the pitch of the source.</summary>
     public float Speed = 1;
     public bool Loops;
-    /// <summary>True while paused. The position stays the same, and a scheduled start is delayed.</summary>
+    /// <summary>True while paused. The playback position does not change, and a scheduled start is delayed.</summary>
     public bool IsHeld;
     public bool MustEnd;
     /// <summary>In samples of the audio clock.</summary>
@@ -102,7 +102,7 @@ internal sealed class Playback
         return start < stop && (stream is not null || recording.Samples is not null);
     }
 
-    /// <summary>Adds samples to a block. Returns the position after the last one, or the end of the recording if there are no more samples.</summary>
+    /// <summary>Adds samples to a block. Returns the position in the recording after the last added sample.</summary>
     private double Add(Span<float> block, float volume, float endVolume, double step)
     {
         int length = recording.Frames, frames = block.Length / 2;
