@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.ABTesting;
 
-/// <summary>Provides the information about the user from which the data server chooses a group in an A/B test.</summary>
+/// <summary>Tells the data server what it has to know about the user to choose a group in an A/B test.</summary>
 public static class ABTest
 {
     static ABTest() => Statics.Resetting += static () => Configuration = null;

@@ -9,7 +9,8 @@ public interface ICharacterActivator
 }
 
 /// <summary>
-/// Activates a character, and loads it first if necessary. If several characters are requested, only the last one is activated, even if it is loaded first.
+/// Activates a character, and loads it first if necessary. If several characters are requested, only the one that was requested last is activated, even if the
+/// others need more time to load.
 /// </summary>
 public class CharacterActivator : ICharacterActivator
 {

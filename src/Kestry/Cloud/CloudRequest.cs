@@ -74,7 +74,7 @@ public static class CloudRequest
     public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(ReadOperation, url, userId, "", "", tableKey, completed, error);
 
-    /// <summary>Uploads the values of these keys. The callback receives the values that the service has stored.</summary>
+    /// <summary>Uploads the values of all keys in <paramref name="tableKey"/>. The callback receives the values that the service has stored.</summary>
     public static void Update(string url, string userId, string privateId, string accountTableName, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(UpdateOperation, url, userId, privateId, accountTableName, tableKey, completed, error);
 

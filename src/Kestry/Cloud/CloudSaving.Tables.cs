@@ -55,7 +55,8 @@ public sealed partial class CloudSaving
         // If no value of this type is saved, loading returns the default. To detect this, load the value with two different defaults, and compare the results.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // If the encrypted value was saved as text, loading it as a number has converted it. Reject it if this has changed the text, such as "0815" to 815.
+        // An encrypted number may have been saved as text, which loading converts to a number. Reject the value if the number differs from the text, such as
+        // 815 from "0815".
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -114,8 +115,8 @@ public sealed partial class CloudSaving
         declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
     /// <summary>
-    /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes
-    /// precedence over the type that was received with the value.
+    /// Returns the received value as text. Returns null if it does not have the type that <see cref="CloudKeys"/> declares for its key, even if it has the type
+    /// that the server states.
     /// </summary>
     private static string? TextOf(KeyValue received, KeyValue declared)
     {

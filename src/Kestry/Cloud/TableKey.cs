@@ -37,7 +37,9 @@ public sealed class KeyValue
     internal void WarnAboutMismatch() =>
         Log.WarnOnce($"\"{KeyName}\" is not synchronized with other devices: its value is not of type {Type}. Check the type in \"CloudSaving/CloudSaveKeys\": INT (the default), FLOAT or STRING");
 
-    /// <summary>Converts a value from this device or the cloud to text, so that both can be compared and saved. Null if it is not of this type.</summary>
+    /// <summary>
+    /// Converts a value to text, so that values from this device and from the cloud can be compared and saved. Null if the value is not of the given type.
+    /// </summary>
     public static string? TextOf(string type, object? value)
     {
         var text = Convert.ToString(value, CultureInfo.InvariantCulture);

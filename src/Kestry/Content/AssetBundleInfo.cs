@@ -47,7 +47,7 @@ public readonly struct StreamedBundleHeader
     public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 
-/// <summary>The format number is spread over the first bytes of four 32-bit words.</summary>
+/// <summary>The format number has four bytes. Each of them is the first byte of another 32-bit word.</summary>
 [StructLayout(LayoutKind.Explicit, Size = 46)]
 public readonly struct RawBundleHeader
 {

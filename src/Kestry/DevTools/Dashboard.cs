@@ -53,7 +53,9 @@ public sealed class Dashboard : Component
 
     public static IContent? GetContent(string name) => s_tabs.Find(tab => tab.ContentName == name);
 
-    /// <summary>Starts the background work of those tabs that are set to run from launch.</summary>
+    /// <summary>
+    /// Starts the background work of the dashboard's tabs, such as recording log messages. Only for tabs that the developer has set to run from launch.
+    /// </summary>
     public static void Prewarm()
     {
         foreach (var name in PrewarmList.Read())

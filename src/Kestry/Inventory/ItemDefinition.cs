@@ -5,7 +5,7 @@ public interface IItemDefinition
 {
     string? Description { get; }
     string? ID { get; }
-    /// <summary>True if each unit is an item of its own, with its own <see cref="IItem.InstanceID"/>.</summary>
+    /// <summary>True if the inventory stores each piece separately, with its own <see cref="IItem.InstanceID"/>, instead of only counting the pieces.</summary>
     bool IsInstanced { get; }
     string? Name { get; }
 

@@ -66,8 +66,8 @@ public sealed class RewardsService : IRewardsService
     }
 
     /// <summary>
-    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards. Otherwise, a counter that only
-    /// has this reward would earn nothing until the reward has been claimed.
+    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards. Otherwise, points that can only
+    /// earn this reward would earn nothing until the player has claimed it.
     /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
@@ -211,9 +211,8 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    /// <summary>
-    /// Completes claims that were interrupted by a crash, so that no items are given twice. Removes earned items that the player already owns, or whose reward
-    /// is marked as claimed. Has to be called after all rewards were added.
+    /// Completes claims that were interrupted by a crash, so that no items are given twice. An unclaimed reward loses those items that the player already owns.
+    /// A reward that is marked as claimed loses all of them. Has to be called after all rewards were added.
     /// </summary>
     public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
@@ -265,8 +264,8 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Writes to disk without delay. The inventory with the claimed items is already on disk. If the app were killed before this data is saved, the player
-    // would get the items again.
+    // Writes to disk without delay. The inventory already contains the claimed items, and is on disk. If the app were killed before the disk also shows that
+    // the reward is claimed, the player would get the items again.
     private void SaveImmediately()
     {
         Save();

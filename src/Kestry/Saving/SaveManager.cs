@@ -160,7 +160,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public bool ContainsKey(string keyName) => IsSecure(keyName) || Preferences.Has(keyName);
     public bool ContainsEncryptedKey(string key) => _secure.SaveFile is SignedSaveFile file && file.ContainsKey(key);
 
-    /// <summary>Deletes the value. The key is no longer secure afterwards, until it is registered again.</summary>
+    /// <summary>
+    /// Deletes the value, and the registration of the key as a secure one. Values that are saved later are not encrypted unless the key is registered again.
+    /// </summary>
     public void Remove(string key)
     {
         _secure.Remove(key);

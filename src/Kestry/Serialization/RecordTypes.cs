@@ -52,7 +52,9 @@ public static class RecordTypes
     public static bool IsSystem(Type type) => type.IsArray || type.Namespace?.StartsWith("System", StringComparison.Ordinal) == true;
 
     /// <summary>Returns the type with this name. Returns null if it is unknown, or if serialized data is not allowed to create it.</summary>
-    /// <param name="requested">The type that the caller wants to read. It is allowed, as are the types of its members, and all types derived from them.</param>
+    /// <param name="requested">
+    /// The type that the caller wants to read. Data may create this type, the types of its members, and all types derived from any of these.
+    /// </param>
     public static Type? Find(string name, Type? requested = null)
     {
         try

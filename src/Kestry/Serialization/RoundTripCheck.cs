@@ -154,7 +154,8 @@ internal sealed class RoundTripCheck
         int index = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            // Keys of some types are not equal to their copies, so the copy can't be found by the original key. Use the key at the same position instead.
+            // Keys of some types are not equal to their copies, so the saved dictionary may not find the original key. Then use the key at the same position in
+            // it.
             var key = read.Contains(entry.Key) ? entry.Key : keys[index];
             if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
             index++;

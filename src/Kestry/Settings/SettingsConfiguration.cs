@@ -8,7 +8,7 @@ namespace Kestry.Settings;
 /// <summary>The web pages that the settings link to.</summary>
 public enum SettingsUrlType { None, Kestry, Facebook, MoreApps, MoreFaq, PrivacyPolicy, UserAgreement, Youtube }
 
-/// <summary>Receives the configuration of the settings when they are opened, and whenever it changes.</summary>
+/// <summary>Implemented by parts of the settings view. They receive the configuration when the view opens, and whenever the configuration changes.</summary>
 public interface ISettingsConfigurable : IConfigurable<SettingsConfiguration>;
 
 /// <summary>Configures which rows the settings have, the web pages they link to, and the longer texts.</summary>
@@ -58,7 +58,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
-    /// <summary>Logs a warning for each ID in "DisabledSections" that no row has, because it is probably misspelt.</summary>
+    /// <summary>Logs a warning for each ID in "DisabledSections" that belongs to no row of the settings view, because it is probably misspelt.</summary>
     internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch

@@ -387,8 +387,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     // ---- Hit testing ----
 
     /// <summary>
-    /// Warns about new handlers whose objects have no collider. Runs one update after the registration, because an object that registers in <c>OnWake</c> may
-    /// get its collider right after that.
+    /// Warns about new handlers whose objects have no collider. The check takes place one frame after a handler was registered, because an object that
+    /// registers in
+    /// <c>OnWake</c> may get its collider right after that.
     /// </summary>
     private void WarnAboutMissingColliders()
     {

@@ -103,8 +103,9 @@ public sealed class EventSender : IAmplitudeSdk
 
     private void AddChange(string operation, string name, object value)
     {
-        // Changes of user properties are sent with the next event. For each property, the event can contain each operation only once. If this operation is
-        // already waiting for this property, log the event now: the earlier change would be lost. Not needed for "set", which may replace an earlier change.
+        // Changes of user properties are sent with the next event, which can contain each operation only once for each property. If the same operation is
+        // already waiting for this property, send an event now, because the new change would replace the earlier one. Not needed for "set", which may replace
+        // an earlier change.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];

@@ -110,7 +110,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         timer.Reset();
     }
 
-    /// <summary>Pauses the effect until the touch ends.</summary>
+    /// <summary>Freezes the particle effect at the touched position, so that it stays visible until the touch ends.</summary>
     private void OnHoldEffectShown(ITimer timer)
     {
         ArgumentNullException.ThrowIfNull(timer);

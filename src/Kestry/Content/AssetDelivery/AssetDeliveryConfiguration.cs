@@ -16,7 +16,7 @@ public sealed class AssetDeliveryConfiguration
 
     public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
 
-    /// <summary>Asset groups whose bundles are in the common pack, in lower case.</summary>
+    /// <summary>Names of the asset groups whose bundles are in the common pack. The names are in lower case.</summary>
     public List<string> AddressableGroupPacks { get; } = [];
 
     public AssetDeliveryConfiguration()

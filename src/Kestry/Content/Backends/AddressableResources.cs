@@ -39,7 +39,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillLoaded = _unloadCalled && IsLoaded;        // Unload() is still waiting for copies to load, so the asset has not been unloaded yet
+        bool isStillLoaded = _unloadCalled && IsLoaded;        // true if Unload() was called, but the asset is still loaded, because Unload() first waits for copies that are being loaded
         _unloadCalled = false;
         if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)

@@ -12,8 +12,8 @@ public static class AssetLocator
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
 
     /// <summary>
-    /// Returns the address of a file, or an empty string without a server. Always uses HTTPS, except for development servers on this machine, which have no
-    /// certificate.
+    /// Returns the address of a file on the content server. Returns an empty string if the app has no content server. Always uses HTTPS, except for development
+    /// servers on this machine, which have no certificate.
     /// </summary>
     public static string GetRemoteUri(string path)
     {

@@ -90,9 +90,9 @@ public sealed class StatisticsTabLayout : Component
     }
 
     /// <summary>
-    /// Selects performance counters, shows them in the overlay, and closes the dashboard. If <see cref="_showStatsOnLaunch"/> is on, also saves the counters
-    /// whose buttons are on in this tab. The overlay shows the saved counters from the next launch. Those that <paramref name="selectCounters"/> selects can be
-    /// different, and only apply until then.
+    /// Selects performance counters, shows them in the overlay, and closes the dashboard. The selection applies until the app quits. If
+    /// <see cref="_showStatsOnLaunch"/> is on, the counters whose buttons are on in this tab are saved as well, and the overlay shows them from the next
+    /// launch.
     /// </summary>
     private void Apply(Action selectCounters)
     {

@@ -75,7 +75,7 @@ public static class IDictionaryExtensions
         return result;
     }
 
-    // A number is an index into Enum.GetValues, which sorts the members by their values as unsigned numbers.
+    // A value that is a number stands for the position of the member in Enum.GetValues, which sorts the members by their values as unsigned numbers.
     private static object ToEnum(object? value, Type type) =>
         value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
 }

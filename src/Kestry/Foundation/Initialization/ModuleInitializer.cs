@@ -59,7 +59,9 @@ public abstract class ModuleInitializer : ScriptableInitializer
     }
 }
 
-/// <summary>A module initializer whose settings are listed in <see cref="FrameworkSettings"/>. If they are not, default settings are used.</summary>
+/// <summary>
+/// A module initializer with settings. Uses the settings of its type in <see cref="FrameworkSettings"/>, or default settings if there are none.
+/// </summary>
 public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleSettings, new()
 {
     public T? Settings { get; private set; }

@@ -29,7 +29,7 @@ public class PausableComponent
     }
 }
 
-/// <summary>Pauses the whole game by notifying its subscribers. The game's clock keeps running.</summary>
+/// <summary>Pauses the whole game by notifying all objects that have subscribed to this manager. The game's clock keeps running.</summary>
 public sealed class PauseManager : Singleton<PauseManager>
 {
     private readonly List<PausableComponent?> _listeners = [];

@@ -66,7 +66,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         if (!IsInstanceNull || s_isClosing) return;
         var found = Objects.FindFirst<T>();
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        // Keep the object when scenes change. Only the root object of a view has to be unloaded with its scene. It has the same name as the scene.
+        // Keep the object when scenes change, unless it is the root object of a view: such an object has the same name as its scene, and is unloaded with it.
         if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }

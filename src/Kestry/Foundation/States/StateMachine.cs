@@ -133,7 +133,7 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Raise(StateExited, state);
-        // If a handler of StateExited has already set another state, a pending change has to wait until that state exits.
+        // A handler of StateExited may have set a state itself. In that case, the pending change waits until that state exits.
         if (_state is not null || _nextState is not { } next) return;
         _nextState = null;                                  // cleared first, because the next state may request another change while it is being entered
         ChangeState(next);

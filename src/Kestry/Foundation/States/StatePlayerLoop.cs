@@ -51,7 +51,7 @@ internal sealed class StateUpdateLoop
 {
     private readonly List<StateMachine> _stateMachines = [];
     private readonly Action _updateAll;
-    private int _current = -1;                               // index of the machine that is being updated
+    private int _current = -1;                               // index of the state machine that is being updated
 
     public Type UpdateType { get; }
     public bool HasStateMachines => _stateMachines.Count > 0;

@@ -40,7 +40,7 @@ public class TypeSafeEnum
     }
 }
 
-/// <summary>Belongs on a field, and names the class whose members an authoring tool offers as values of this field.</summary>
+/// <summary>Tells authoring tools which values a field can have: the members of the given class.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class TypeSafeEnumAttribute(Type type) : Attribute
 {

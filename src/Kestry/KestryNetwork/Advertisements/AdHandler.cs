@@ -7,8 +7,9 @@ using Kestry.Utilities;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Processes one request: loads or shows the ads of a location one by one until one succeeds. Each ad service has its own subclass, which loads and shows
-/// the ads and reports the results. The request's callback is called when the handler is destroyed, even if no ad was loaded or shown.
+/// Processes one request for an ad. Several ads can be configured for a place in the app, such as the map. The handler loads or shows them one by one until one
+/// succeeds. Each ad service has its own subclass, which loads and shows the ads and reports the results. The request's callback is called when the handler is
+/// destroyed, even if no ad was loaded or shown.
 /// </summary>
 public class AdHandler : Component
 {

@@ -8,8 +8,8 @@ namespace Kestry.Advertisements;
 public static partial class AdvertisementHelper
 {
     /// <summary>
-    /// Maximum number of requests in one frame. Several are allowed, so that an ad that is ready appears before the game continues. The limit prevents an
-    /// endless loop if an event handler repeats its request after each failure.
+    /// Maximum number of requests that are processed in one frame. If a request ends at once, the next one follows in the same frame, so that an ad that is
+    /// ready appears before the game continues. The limit prevents an endless loop if an event handler repeats its request after each failure.
     /// </summary>
     private const int MaxRequestsPerCall = 20;
 
@@ -50,7 +50,9 @@ public static partial class AdvertisementHelper
     public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
-    /// <summary>Shows an ad if remote configuration links one to this telemetry event. The name of the event is then the ad location.</summary>
+    /// <summary>
+    /// Shows an ad after a telemetry event if remote configuration contains the name of this event. Such a name is used like that of an ad location.
+    /// </summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {
         if (AreAdvertisementsEnabled && eventName != "ADIMPRESSION" && Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) ShowAdvertisement(eventName, 0, locationPrefix);

@@ -45,7 +45,7 @@ public static partial class AdvertisementHelper
     public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
     /// <summary>Raised at the end of each request to show an ad, after <see cref="OnAdSuccess"/> or <see cref="OnAdFailure"/>.</summary>
     public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
-    /// <summary>Raised with the result of a preload request: whether an ad is ready, and its location.</summary>
+    /// <summary>Raised with the result of a preload request: whether an ad is ready, and the name of the place in the app for which it was requested.</summary>
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
@@ -102,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // services that received their own configuration earlier had to wait for this one
+        InitializeServices();                                // services that received their own configuration earlier had to wait for the configuration of this class
     }
 
     /// <summary>

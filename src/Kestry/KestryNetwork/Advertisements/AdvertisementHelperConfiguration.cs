@@ -13,8 +13,8 @@ public static class AdvertisementAdConfig
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
     /// <summary>
-    /// After an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, only whitelisted ads are shown at the
-    /// <see cref="SkipDisplayForTheseLocations"/>.
+    /// After an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> show no more ads, except
+    /// for those that the configuration allows there explicitly.
     /// </summary>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
     {

@@ -149,7 +149,7 @@ public static class KestryNetworkTelemetry
         {
             if (response.Result != WebResult.Success) Tracewell.LogNative("AdServices", response.Error);
             else if (KestryJson.JSONDecode(response.Handler.Text) is Hashtable properties) OnAttributed(t, isInternal, properties);
-            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the request is repeated when the next token is received
+            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the request is repeated when the next attribution token arrives
             response.Dispose();
         };
         request.Send();

@@ -4,7 +4,7 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A preloaded ad for the publisher's other apps. The hub shows each of these ads only once.</summary>
+/// <summary>A preloaded ad for one of the publisher's other apps. It is shown at most once in the hub, the view that lists these apps.</summary>
 public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
 {
     public AdConfig.AdEntry AdEntry { get; set; } = adEntry;

@@ -14,7 +14,8 @@ namespace Kestry.KestryNetwork;
 public sealed partial class KestryNetworkHubAdService
 {
     /// <summary>
-    /// Suffix in the names of all ad locations where a button opens the hub. Campaigns only contain the suffix, which stands for all of these locations.
+    /// The names of all ad locations where a button opens the hub end with this suffix. In the configuration of campaigns, the suffix alone stands for all of
+    /// these locations.
     /// </summary>
     public const string HubButton = "HubButton";
 

@@ -34,8 +34,8 @@ public sealed class LocationEntry(string type)
     public List<string> Apps { get; private init; } = [];
     public int MaxNbIconToShow { get; private init; }
     /// <summary>
-    /// If true, the age gate only has to be passed once until the hub closes. The hub stays open next to the store page, so a child can then open further
-    /// store pages without a gate.
+    /// If true, the age gate only has to be passed once until the hub closes. Use this with care: the hub stays open while a store page is shown, so a child
+    /// can open further store pages without a gate.
     /// </summary>
     public bool SuppressExitGate { get; private init; }
     public int AppIndex { get; set; }

@@ -118,7 +118,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
 
-    /// <summary>The camera that renders this view of the publisher's other apps: its own if the template contains one, otherwise the UI camera.</summary>
+    /// <summary>
+    /// The camera that renders the hub, which lists the publisher's other apps: its own camera if the template contains one, otherwise the UI camera.
+    /// </summary>
     public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     internal bool HasOwnCamera => _hubCamera != null;
 

@@ -39,7 +39,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
         _ = new KestryNetworkHubAdService();
     }
 
-    /// <summary>Called when the first download of an icon has ended, or if there are no icons to download.</summary>
+    /// <summary>Called when the download of the first icon has ended, or if there are no icons to download.</summary>
     public void OnSDKInitializeComplete()
     {
         KestryNetworkHubAdService.OnIntialized -= OnSDKInitializeComplete;

@@ -341,7 +341,10 @@ public sealed class KestryNetworkVideoPlayer : Component
     }
 }
 
-/// <summary>Downloads the hub's title, an image in the player's language. When the language changes, downloads the title for the new one.</summary>
+/// <summary>
+/// Downloads the title of the hub, which lists the publisher's other apps. The title is an image in the player's language, and is downloaded again when the
+/// language changes.
+/// </summary>
 public sealed class LocalizedHeaderRequest
 {
     private const string File = "Localization/MoreKestryBanner/MoreKestryMagic_{0}.png";

@@ -4,14 +4,17 @@ using Kestry.Downloads;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Collects what the player does in the hub. Reports it when the hub opens or closes, and when an app is tapped.</summary>
+/// <summary>
+/// Collects what the player does in the hub, the view that lists the publisher's other apps. Reports it when the hub opens or closes, and when an app is
+/// tapped.
+/// </summary>
 public static class UserActivity
 {
     public const string Unknown = "Unknown", NoTap = "NoTap";
 
     private static readonly Dictionary<string, string> s_telemetry = [];
     private static readonly List<string> s_campaignTokens = [], s_tappedPositions = [];
-    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];      // names of images or videos by app
+    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];      // for each app, the names of its images or videos
     private static int s_interstitials;
 
     static UserActivity() => Statics.Resetting += static () =>

@@ -208,7 +208,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else if (success) ShowButton();
     }
 
-    // The location is a parameter, because _location may be cleared during _onOpening: an event handler can remove the button.
+    // Takes the location as a parameter, because a handler of _onOpening can remove the button that opens the hub, which clears _location.
     private void ShowHub(string location)
     {
         Guard.Raise(_onOpening);

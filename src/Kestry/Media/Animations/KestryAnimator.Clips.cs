@@ -71,8 +71,8 @@ public partial class KestryAnimator
     }
 
     /// <summary>
-    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. If they were passed by name, the animator would log each unknown
-    /// name. So they are passed as hashes, because the animator ignores unknown hashes.
+    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. The animator would log an error for each unknown trigger name, but
+    /// it ignores unknown hashes. So the triggers are reset by their hashes.
     /// </summary>
     private void ResetTriggers()
     {

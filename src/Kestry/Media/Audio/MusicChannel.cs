@@ -16,7 +16,7 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public bool IsFading => _fade is { IsDone: false };
     public bool IsEnding => _isFadingOut && IsFading;
 
-    /// <summary>The volume, or the target volume during a fade. If set while the source is fading out, the new value only applies to the next piece.</summary>
+    /// <summary>The volume, or the target volume during a fade. If set during a fade-out, the new value only applies to the next piece of music.</summary>
     public float Volume
     {
         get => _volume;

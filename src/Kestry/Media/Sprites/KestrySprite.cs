@@ -313,8 +313,8 @@ public class KestrySprite : Component
     }
 
     /// <summary>
-    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. This includes the atlas material for the
-    /// default resolution, with which the sprite may be stored in the content.
+    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. The material for the default resolution is one
+    /// of them, even if the sprite now uses another resolution: content files may contain it.
     /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {

@@ -7,7 +7,10 @@ public sealed class ManagedVoiceover
 {
     private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
 
-    /// <summary>A copy of the requested asset, so that its state belongs to this request. Requests for the same collection share one copy.</summary>
+    /// <summary>
+    /// A copy of the requested asset, so that the state of each request is separate. Only requests for the same <see cref="VoiceoverResourceCollection"/> share
+    /// a copy.
+    /// </summary>
     public VoiceoverResource Resource { get; }
     public AudioSource? AudioSource { get; }
 

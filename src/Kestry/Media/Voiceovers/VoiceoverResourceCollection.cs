@@ -1,6 +1,6 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>Several voiceovers that are requested like a single one.</summary>
+/// <summary>Several voiceovers that are requested together. A derived class decides whether all of them are played, or only one.</summary>
 public abstract class VoiceoverResourceCollection : VoiceoverResource
 {
     [Authored] private List<VoiceoverResource?> _voiceovers = [];

@@ -177,8 +177,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     protected abstract void LoadFromJsonFile(JsonFile document);
 
     /// <summary>
-    /// Called first for each JSON document, and can change it. After that, the document is compared with the previous one, which is in
-    /// <see cref="Configuration"/>, and its values are read.
+    /// Called for each received JSON document before anything else, and can change it. Afterwards, the document is compared with the previous one, which is in
+    /// <see cref="Configuration"/>, and the values of the new document are read.
     /// </summary>
     protected virtual void Preprocess(JsonFile document) { }
 

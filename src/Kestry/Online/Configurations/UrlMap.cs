@@ -13,10 +13,10 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>Returns the key of this app's address in <see cref="Map"/>. The key can be the name of the app store, for example.</summary>
+    /// <summary>Returns the key under which <see cref="Map"/> contains the web address for this app, for example the name of the app store.</summary>
     public abstract string GetKey();
 
-    /// <summary>Replaces all addresses by those in the table. Ignores empty ones.</summary>
+    /// <summary>Replaces all web addresses by those in the table. Addresses that are empty in the table are left out.</summary>
     public void Load(Hashtable? table)
     {
         Map.Clear();

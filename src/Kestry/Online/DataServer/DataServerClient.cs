@@ -188,7 +188,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         else if (queued is null) _requests[request.Key] = request;
         else queued.RequestCallback = queued.RequestCallback - request.RequestCallback + request.RequestCallback;
         if (_isDestroyed || !_isInitialized || !HasUnsent) return;
-        // Restarts the delay: requests that follow each other within a second are sent with the same query.
+        // Restarts the delay, so that all documents that are requested within a second of each other are requested with a single query to the server.
         StopTask(_batchCycle);
         _batchCycle = StartTask(BatchCycle());
     }
@@ -355,8 +355,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     }
 
     /// <summary>
-    /// Reports an error to one request. If its callback requests the document again, the request waits in the queue: failing it immediately would cause an
-    /// endless loop.
+    /// Reports an error to one request. The callback may immediately request the document again. That new request waits in the queue, because an endless loop
+    /// would follow if it failed at once.
     /// </summary>
     private void ReportFailure(DataServerRequest request, DataServerRequestError kind, string message)
     {

@@ -114,7 +114,8 @@ public sealed class DataServerClientCache
     private string Folder => Path.Combine(_path, App.Version);
     private string FolderOf(string key) => Path.Combine(Folder, NameOf(key));
 
-    // Country and region are not signed, so they can't be trusted: whatever they contain, the result must be the name of a single folder.
+    // The server's signature does not include the country and region, so they can't be trusted: whatever they contain, the result must be the name of a single
+    // folder.
     private static string NameOf(string element)
     {
         var name = string.Concat(element.Select(static c => char.IsControl(c) || "/\\:*?\"<>|".Contains(c) ? '_' : c));

@@ -40,7 +40,7 @@ public abstract class AgeGateChallenge
     public string TopTitle { get; protected set; } = "";
     public string MiddleTitle { get; protected set; } = "";
 
-    /// <summary>How long a result is shown, in seconds. If negative, the gate decides.</summary>
+    /// <summary>How long the result of an answer is shown, in seconds. If negative, the age gate uses its own duration.</summary>
     public float MessageDisplayDelayDuration { get; protected set; } = DefaultDelay;
 
     public virtual bool EnableResetInputButton => false;

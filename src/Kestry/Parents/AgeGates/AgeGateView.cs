@@ -64,7 +64,7 @@ public class AgeGateView : KUIView
         Guard.Raise(_opened);
     }
 
-    /// <summary>Closes without a transition, so that handlers of the result can open the next view immediately.</summary>
+    /// <summary>Closes without a transition, so that code that receives the result of the age gate can open the next view immediately.</summary>
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
@@ -78,7 +78,7 @@ public class AgeGateView : KUIView
         base.OnViewClosed();
     }
 
-    /// <summary>Closes the gate now if the result became available while another view covered the gate.</summary>
+    /// <summary>If the age gate was solved or failed while another view covered it, closes it now.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

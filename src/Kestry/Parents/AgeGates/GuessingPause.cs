@@ -6,9 +6,10 @@ namespace Kestry.AgeGates;
 /// </summary>
 internal static class GuessingPause
 {
-    // In seconds. The pauses last 1, 5 and 25 seconds, and then two minutes each.
+    // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor between them, and MaxPause is in
+    // seconds.
     private const double Growth = 5, MaxPause = 120;
-    private const double ForgetDelay = 600;                  // wrong answers no longer count if there was none for this long after the last pause
+    private const double ForgetDelay = 600;                  // seconds; wrong answers no longer count if there was none for this long after the last pause
 
     private static int s_wrongAnswers;
     private static double s_end;

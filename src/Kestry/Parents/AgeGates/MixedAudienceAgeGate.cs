@@ -81,7 +81,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
         else _validAgeTimer.Start(Configuration?.AgeEnteredDelay ?? 0);
     }
 
-    /// <summary>Ignored while a result is shown.</summary>
+    /// <summary>Does nothing while the gate shows whether the answer was accepted.</summary>
     public void OnClearButtonReleased(IKUIButton button)
     {
         if (IsShowingResult) return;

@@ -16,7 +16,7 @@ public sealed class AndroidAuthenticationService : IAuthenticationService
 
     public bool IsAuthenticated { get; private set; }
 
-    /// <summary>The result is available in a later frame.</summary>
+    /// <summary>Checks again whether this is an internal device. The result is available in a later frame.</summary>
     public void Refresh()
     {
         if (SignatureFile.IsValid(SignatureFilePath, Payload))

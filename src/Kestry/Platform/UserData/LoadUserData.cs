@@ -13,7 +13,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
 
     public override void Initialize() => LoadData(null);
 
-    /// <summary>Override this to call <see cref="LoadString"/> for each string.</summary>
+    /// <summary>Override this to call <see cref="LoadString"/> once for each value of the user data.</summary>
     protected abstract void LoadData();
 
     /// <summary>Calls the callback when all strings have been loaded. If none are being loaded, calls it before this method returns.</summary>

@@ -4,9 +4,9 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Saves values in an ordered list of storages. Each storage that already contains the key receives the new value. If the first storage does not contain the
-/// key, all storages that accept any key receive the value, too. For these, <c>ContainsKey("*")</c> returns true. When loading, the last storage in the list
-/// that has a value takes precedence.
+/// Saves values in an ordered list of storages. Some storages accept any key: for these, <c>ContainsKey("*")</c> returns true. A new value is written to each
+/// storage that already contains the key. If the first storage does not contain it, the value is also written to all storages that accept any key. When
+/// loading, the last storage in the list that has a value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {

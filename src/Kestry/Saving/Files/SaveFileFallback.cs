@@ -26,8 +26,8 @@ internal sealed class SaveFileFallback : ISaveFile
 
     /// <summary>
     /// Moves a value from the preferences to the save file. If the save file already has a value, keeps that one, and only deletes the value in the
-    /// preferences. The preferences were used while the save file was unusable, and the player had to start over. So a value in the save file is from before
-    /// that time, and contains more progress. The value is moved as text, which can be loaded as any type.
+    /// preferences. The preferences were only used while the save file was unusable and the player had to start over. So a value in the save file is older, but
+    /// contains more progress. The value is moved as text, which can be loaded as any type.
     /// </summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {

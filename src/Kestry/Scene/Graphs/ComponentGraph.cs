@@ -25,7 +25,10 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>Raised when an item has moved, unless <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete.</summary>
+    /// <summary>
+    /// Raised when an item has moved. Not raised if <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete: both settings together turn
+    /// it off.
+    /// </summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
     // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is used immediately.

@@ -40,7 +40,9 @@ public class Hotspot : Component, IHotspot
     private StateMachine? _stateMachine;
 
     public event Action? Ended;
-    /// <summary>Raised when a player enters the outer area from outside, and when the inner area becomes empty because all players have left it.</summary>
+    /// <summary>
+    /// Raised when a player enters the outer area from outside, and when the last player leaves the inner area.
+    /// </summary>
     public event Action? Entered;
     /// <summary>Raised when all players have left the outer area, and once in <see cref="OnWake"/>.</summary>
     public event Action? Exited;

@@ -8,7 +8,7 @@ namespace Kestry.Proxies.GameObjects;
 /// </summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
-    // The instance that is shown. If the proxy is copied, its instance is copied as well. The new proxy shows this copy until it has loaded its own instance.
+    // The object that is shown. A copy of this proxy first shows a copy of this object, until it has loaded an object of its own.
     [Authored] private SceneObject? _shown;
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;

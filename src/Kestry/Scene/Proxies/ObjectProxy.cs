@@ -10,7 +10,7 @@ namespace Kestry.Proxies;
 /// </summary>
 public abstract class ObjectProxy : Component
 {
-    /// <summary>Reads and writes the saved data of all proxies.</summary>
+    /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>
     public static MessagePackSerializer Serializer { get; } = new();
 
     [Authored] private SerializableGuid? _id = null;

@@ -30,7 +30,9 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         s_isInFrameLoop = false;
     };
 
-    /// <summary>The status in the last frame. In the first frame after the probe was enabled, nothing has been counted yet.</summary>
+    /// <summary>
+    /// How many proxies were loaded and shown in the last frame. In the first frame after the probe was enabled, the proxies have not been counted yet.
+    /// </summary>
     public virtual ProxyProbeStatus Status { get; private set; }
     /// <summary>Number of proxies per frame that are checked, and loaded or unloaded if necessary.</summary>
     public int ProxiesPerRefresh { get => _proxiesPerRefresh; set => _proxiesPerRefresh = value; }
@@ -196,8 +198,8 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     }
 
     /// <summary>
-    /// Called when the distance of a proxy has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>. Loads, shows or unloads the proxy
-    /// immediately, without waiting for <see cref="RefreshProxies"/>. Only used by probes with a camera.
+    /// Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>. Loads, shows or
+    /// unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>. Never called for a probe without a camera.
     /// </summary>
     private void OnBandChanged(int index, int band)
     {

@@ -1,11 +1,15 @@
 namespace Kestry.Proxies.Probes;
 
-/// <summary>How many proxies near a probe have been loaded. Excludes proxies that cannot be loaded or that the probe has to ignore.</summary>
+/// <summary>
+/// How many objects near a <see cref="IProxyProbe"/> have been loaded. Excludes objects that cannot be loaded, or that the probe has to ignore.
+/// </summary>
 public record struct ProxyProbeStatus
 {
     public int ActiveCount, ExpectedActiveCount, ExpectedLoadedCount, ExpectedIdleCount, LoadedCount, LoadingCount, TotalCount, UnloadingCount;
 
-    /// <summary>True if there are no proxies to wait for. If this is false and all counts are 0, the proxies have not been counted yet.</summary>
+    /// <summary>
+    /// True if there are no proxies to wait for. If this is false and all numbers in this struct are 0, the proxies have not been counted yet.
+    /// </summary>
     public bool IsEmpty;
 
     /// <summary>True if all proxies that the probe needs are loaded, and those nearest to it are also shown.</summary>

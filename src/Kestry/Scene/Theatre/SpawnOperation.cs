@@ -38,8 +38,8 @@ public interface ISpawnable<out T>
 }
 
 /// <summary>
-/// Moves an object to a given position. Before that, each <see cref="IProxyProbe"/> that was added loads the objects near itself. The operation only waits
-/// until any one of the probes has finished.
+/// Moves an object to a given position as soon as other objects have been loaded. An <see cref="IProxyProbe"/> that is added to this operation loads the
+/// objects around itself. If there are several, the operation only waits for the first one that has finished.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable

@@ -6,8 +6,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-// Transitions to another part of the stage. While a loading screen or a still image covers the view, a ProxyCullingGroupProbe loads the objects at the
-// destination.
+// This part of the class moves the player to another part of the stage. Meanwhile, a loading screen or a still image covers the view, and a
+// ProxyCullingGroupProbe loads the objects at the destination.
 public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
@@ -68,7 +68,7 @@ public partial class Stage
         _transitionProbe.Object.SetActive(true);
     }
 
-    /// <summary>Returns the probe of the scenery or, if there is none, the first probe.</summary>
+    /// <summary>Returns the <see cref="ProxyCullingGroupProbe"/> that loads the scenery or, if there is none, the first one of the stage.</summary>
     private ProxyCullingGroupProbe? FindDefaultProbe() =>
         _stageCompositions.Find(static composition => composition.Tag.Value.Contains("Scenery", StringComparison.Ordinal))?.Probe
         ?? _stageCompositions.Select(static composition => composition.Probe).FirstOrDefault(static probe => probe is not null);

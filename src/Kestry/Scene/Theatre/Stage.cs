@@ -136,7 +136,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     private void UpdateLoading()
     {
-        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, because most of them only wait for files
+        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, not only when everything is loaded, because most of these calls only wait for files
         if (IsSomethingLoading() || isPreparing)
         {
             if (Clock.UnscaledTime < _loadingEnd) return;

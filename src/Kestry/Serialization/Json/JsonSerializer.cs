@@ -105,7 +105,7 @@ public sealed class JsonSerializer : ISerializer
             else serializer.Serialize(writer, graph, type);
         errors.ThrowFirst();
         var text = stream.ToArray();
-        // Even if the object is written as System.Object, callers may later read it as its actual type. So the check allows the actual type.
+        // An object can be written as a System.Object and later read as its actual type. So the check that follows is allowed to create the actual type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;

@@ -14,7 +14,9 @@ public sealed class CreditsConfiguration : FilterableConfiguration
 
     public override string Key => "Credits";
 
-    /// <summary>The name and address of the publisher, if it is set, and then all groups.</summary>
+    /// <summary>
+    /// The text of the credits: first the name and address of the publisher, if the configuration contains them, then each group of names under its title.
+    /// </summary>
     public string Content
     {
         get

@@ -81,7 +81,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
-        // The app doesn't continue to start until the button is pressed. If a tap beside the dialog closed it, the player would be left with an empty window.
+        // The startup is paused until the button is pressed. If the dialog could be closed by a tap beside it, the player would be left with an empty window.
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;

@@ -72,7 +72,7 @@ public sealed partial class FlowManager
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
     }
 
-    /// <summary>Returns how many views the action leaves on the stack, counted from the bottom.</summary>
+    /// <summary>Returns how many of the views on the stack stay there when the action is performed. These are always the lowest ones.</summary>
     private int CountStaying(ActionNode action)
     {
         int count = _viewStack.Count;
@@ -86,7 +86,9 @@ public sealed partial class FlowManager
         return staying;
     }
 
-    /// <summary>Takes focus from a view. If the view triggered the action before it was open, waits until it is open.</summary>
+    /// <summary>
+    /// Takes focus from a view. The view may have triggered the action that covers it before it was completely open: in that case, waits until it is open.
+    /// </summary>
     private IEnumerator LoseFocusOnceOpen(View view, Dictionary<string, object?>? parameters)
     {
         while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
@@ -179,7 +181,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // from now on, don't queue actions for the new view: they may have been triggered by a tap on the previous view
+            transition.LoadingScene = null;                  // until here, TriggerAction queued actions for the new view; later ones may come from a tap on the previous view
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }
@@ -198,7 +200,7 @@ public sealed partial class FlowManager
         };
     }
 
-    /// <remarks>Does nothing if another action has already started to remove the view. The view itself may have triggered that action.</remarks>
+    /// <summary>Continues to open a view. Does nothing if the view has already triggered another action that removes it.</summary>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
         if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;

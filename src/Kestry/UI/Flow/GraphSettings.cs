@@ -19,7 +19,7 @@ internal static class GraphSettings
     public static float PopupDepth { get; private set; }
     /// <summary>Added to the depth of a popup for each view below it.</summary>
     public static float PopupDepthOffset { get; private set; }
-    /// <summary>Distance between the top view and the overlay behind it, unless <see cref="ViewNode.OverlayOffset"/> is set.</summary>
+    /// <summary>Distance between the frontmost view and the dimming image behind it, unless <see cref="ViewNode.OverlayOffset"/> is set.</summary>
     public static float? OverlayOffset { get; private set; }
 
     /// <summary>Reads the settings from an element. If an attribute is missing, its setting keeps the current value.</summary>

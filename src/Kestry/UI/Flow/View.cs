@@ -6,9 +6,9 @@ namespace Kestry.Flow;
 public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
 
 /// <summary>
-/// A view of the flow. Belongs on the root object of a scene with the same name. The flow calls a method of the view for each step, such as opening. To animate
-/// a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method that ends it, such as
-/// <see cref="OnViewOpened"/>, when the animation is over.
+/// A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name. The flow manager calls a method of the view for
+/// each step, such as opening. To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method that ends
+/// it, such as <see cref="OnViewOpened"/>, when the animation is over.
 /// </summary>
 [UnscaledTime]
 public class View : SubjectObserver
@@ -168,7 +168,7 @@ public class View : SubjectObserver
 
     protected virtual void OnViewClosed()
     {
-        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced this one while it was closing; in that case, OnReplaced has already called OnRemoved
+        bool wasReplaced = State == ViewStateId.Closed;      // if another view has replaced this view while it was closing, OnReplaced has already called OnRemoved
         Enter(ViewStateId.Closed);
         CallComponents(static component => component.OnViewClosed());
         EndContext();
@@ -206,7 +206,7 @@ public class View : SubjectObserver
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
     }
 
-    /// <summary>Changes the state, and notifies the observers first and <see cref="FlowManager"/> last.</summary>
+    /// <summary>Changes the state. Then notifies the observers of the view and, after them, <see cref="FlowManager"/>.</summary>
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;

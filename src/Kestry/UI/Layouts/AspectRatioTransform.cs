@@ -59,7 +59,8 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // Applies to the minimum ratio and all larger ones. If the minimum and the maximum are equal, the minimum itself is excluded.
+                // This mode only has a lower limit: it applies to the minimum ratio and all larger ones. If the minimum equals the maximum, the minimum itself
+                // is excluded.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max

@@ -21,7 +21,7 @@ public class InitializeFirstSelected : Component
     }
 }
 
-/// <summary>Stores how fast a remote control scrolls.</summary>
+/// <summary>Stores how fast lists scroll when the player uses the remote control of a television.</summary>
 public class ScrollInputModifier : Component
 {
     [Authored] private float _scrollActionsPerSecond = 100, _scrollRepeatDelay = 0.5f;

@@ -127,7 +127,7 @@ public class BaseItemController : SubjectObserver
 
     protected bool HasItems => _scrollData is { ComponentList.Count: > 0 } && _scrollData != null;
 
-    /// <summary>Empties all containers. Each displayed object becomes a child of the <see cref="ScrollDataItem"/> to which it belongs again.</summary>
+    /// <summary>Empties all containers. Each displayed object returns to its <see cref="ScrollDataItem"/>, as a child object.</summary>
     public virtual void ClearScrollController()
     {
         foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));

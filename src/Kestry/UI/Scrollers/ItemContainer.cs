@@ -30,7 +30,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>Offset from the touch to the position of the container, at the time when the touch began.</summary>
     public Vector3 OffSet { get; protected set; }
-    /// <summary>Screen position of the container when the touch began.</summary>
+    /// <summary>Screen position of this object when the touch began.</summary>
     public Vector3 ScreenPoint { get; protected set; }
     public Vector3 LastTouchedPosition { get; protected set; }
     public Vector3 CurrentTouchedPosition { get; protected set; }
@@ -164,7 +164,9 @@ public class ItemContainer : SubjectObserver, ITouchable
         _buttons.Clear();
     }
 
-    /// <summary>Forwards the events of buttons within the item. If the container ignores touches at that moment, the button is cancelled instead.</summary>
+    /// <summary>
+    /// Forwards the events of buttons within the item. If the container ignores touches at that moment, cancels the press of the button instead.
+    /// </summary>
     public override void OnNotify(ISubject subject, object? args)
     {
         if (!DetectButtons || subject is not UIButton button || args is not ButtonComponentState state) return;

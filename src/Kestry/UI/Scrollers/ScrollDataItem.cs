@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>How an item is aligned at right angles to the scroll direction.</summary>
+/// <summary>How an item is aligned across the list: in a list that scrolls vertically, for example, at the left, in the middle or at the right.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
 /// <summary>

@@ -19,7 +19,7 @@ public class ScrollItemController : BaseItemController
     private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // so that a notification doesn't allocate memory
 
     private ScrollBehaviour? _behaviour;
-    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both lengths change when the clipping points move with the edges of the screen
+    private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both change when the window is resized
     private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
@@ -250,7 +250,7 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Selects the container that is closest to the centre. If another item is selected than before, notifies the observers and plays a sound.
+    /// Selects the container that is closest to the centre. If its item was not selected before, notifies the observers and plays a sound.
     /// </summary>
     public override void FindSelectedComponent()
     {
@@ -264,7 +264,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // after a new layout, observers are not notified in two cases: the selected item is in the first container, or it was already selected before the layout
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout first clears the selection; observers are not notified if it then selects the first container, or the same item as before
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -413,8 +413,8 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Returns the number of items that fit completely, plus two, because the first and the last one may be partly visible. Without fixed spacing, the gaps are
-    /// adjusted so that all items fit.
+    /// Returns how many items fit into the view completely, plus two, because one at each end may be partly visible. Without fixed spacing, the gaps are
+    /// adjusted so that no item is cut off.
     /// </summary>
     protected override int CountVisibleItems()
     {

@@ -22,8 +22,8 @@ public static class TextLineBreakFormatter
     }
 
     /// <summary>
-    /// Moves line breaks so that no line starts with a character that may not be there, such as a punctuation mark. Checks each line once. Returns true if
-    /// nothing had to be changed.
+    /// Some characters are not allowed at the start of a line, such as punctuation marks. Moves line breaks so that no line starts with one of them. Checks
+    /// each line once. Returns true if nothing had to be changed.
     /// </summary>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {

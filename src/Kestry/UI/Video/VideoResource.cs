@@ -133,7 +133,7 @@ public class VideoResource : SettingsAsset
 
     protected override void OnFieldsRestored() => OnClipLoaded(_clip);
 
-    /// <summary>Reads the list of audio tracks from the clip, unless this resource already has a list, which can be authored.</summary>
+    /// <summary>Reads the list of audio tracks from the clip. Keeps the list that a content file has set, if there is one.</summary>
     protected void OnClipLoaded(VideoClip? clip)
     {
         if (clip != null && _audioTracks.Length == 0) UpdateAudioTracksData(clip);

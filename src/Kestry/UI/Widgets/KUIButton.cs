@@ -107,8 +107,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // Dragging the finger off the button presses it, with two exceptions: if a list handles the drag (DragObject), and if the button itself moves away from
-        // a resting finger (IsMoving).
+        // Dragging the finger off the button presses it, with two exceptions: if a list handles the drag (DragObject is set), and if the finger rests while the
+        // button itself moves away (IsMoving is false).
         if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);

@@ -51,7 +51,9 @@ public abstract class AssetDirectory
     public string RelativeToAbsolutePath(string path) =>
         IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 
-    /// <summary>Removes the path of this folder from the beginning, but keeps the slash after it. Returns paths in other folders unchanged.</summary>
+    /// <summary>
+    /// Converts an absolute path to a path that is relative to this folder and begins with a slash. Returns paths in other folders unchanged.
+    /// </summary>
     public string AbsoluteToRelativePath(string? absolutePath) =>
         string.IsNullOrEmpty(absolutePath) ? "" : absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
 

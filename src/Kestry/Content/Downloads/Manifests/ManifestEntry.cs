@@ -3,8 +3,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Names a content file and its latest version on the server. When the file has been downloaded, this entry is copied to a second file next to it. The copy
-/// shows which version is on the device.
+/// Names a content file and its latest version on the server. When the file has been downloaded, this entry is saved in a second file beside it, which shows
+/// later which version is on the device.
 /// </summary>
 public sealed class ManifestEntry
 {

@@ -180,8 +180,8 @@ public sealed class ContentProvider
     // ---- Clean-up ----
 
     /// <summary>
-    /// Announces one call of <see cref="QueueCachedAssetsCleanup"/>, which defines a file to keep. If there were fewer calls than announced when the
-    /// app quits, it is not known which files have to be kept, so none are deleted.
+    /// Announces that <see cref="QueueCachedAssetsCleanup"/> will be called once more. Each of these calls names a file that has to be kept. If fewer calls
+    /// than announced were made when the app quits, the list of these files is incomplete, so no files are deleted.
     /// </summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 

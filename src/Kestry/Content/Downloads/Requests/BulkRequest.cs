@@ -3,8 +3,8 @@ using Kestry.Types.Coroutines;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Downloads several files, each with its own request, one after another. Succeeds if all of these requests do. If another request is already downloading one
-/// of the files, this request waits for it instead.
+/// Downloads several files, each with a request of its own, one after another. Succeeds if all of these requests do. A file that is already being downloaded
+/// for another request is not downloaded twice: the bulk request waits for that download.
 /// </summary>
 public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 {

@@ -32,7 +32,8 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // The new manifest entry can't be downloaded. The request still succeeds if the content file on this device matches the current entry.
+            // The latest manifest entry can't be downloaded. The request still succeeds if the content file on this device matches the entry that was
+            // downloaded earlier.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;

@@ -7,7 +7,7 @@ public static class ProgressBar
 
     static ProgressBar() => Statics.Resetting += static () => s_background = s_fill = s_text = null;
 
-    /// <param name="ratio">From 0 to 1.</param>
+    /// <param name="ratio">The progress, from 0 to 1.</param>
     public static void Draw(float ratio, string text, float screenWidth, float screenHeight)
     {
         s_background ??= new GuiStyle { Background = Pixel(0, 0, 0) };

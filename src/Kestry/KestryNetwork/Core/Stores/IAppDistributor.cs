@@ -66,8 +66,8 @@ public sealed class AmazonAppStore : AppDistributor
 }
 
 /// <summary>
-/// Not used by this app, which is not available in this store. The entry "id" in the dictionary of parameters identifies the store page to open. The parameter
-/// for the app identifier is ignored.
+/// Not used by this app, which is not available in this store. The methods of this class identify the app by the entry "id" in their dictionary of parameters,
+/// and ignore their parameter for the app identifier.
 /// </summary>
 public sealed class AppleAppStore : AppDistributor
 {

@@ -117,7 +117,7 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 }
 
-/// <summary>An exit gate with an image of the app that it leads to. The question contains the name of that app.</summary>
+/// <summary>The question that is asked before another app opens, together with an image of that app. The question contains the name of the app.</summary>
 public sealed class ExitGateImageChallenge : ExitGateChallenge
 {
     private readonly ExitGateTitleText? _title;

@@ -4,8 +4,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and shirts with images. The shirts
-/// belong to exit gates, which lead to another app. Shapes and shirts can be combined with an image of that app.
+/// Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and T-shirts with different prints. The
+/// T-shirts are used before another app opens. Shapes and T-shirts can be combined with an image of that app.
 /// </summary>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {

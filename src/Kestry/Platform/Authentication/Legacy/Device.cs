@@ -7,7 +7,7 @@ internal interface IDevice
 {
     bool IsInternal { get; }
     string Name { get; }
-    /// <summary>True if the device also counts as internal while it is connected to the publisher's internal network.</summary>
+    /// <summary>True if being connected to the publisher's internal network is enough for the device to count as one of the publisher's own.</summary>
     bool UseNetworkValidation { get; }
     void Log(string message);
 }

@@ -8,7 +8,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     public bool IsScrollingMomentum { get; protected set; }
     public float StartVelocity { get; protected set; }
     public float Decceleration { get; set; } = controller.Decceleration;
-    /// <summary>Whether a tap that stops the moving list is ignored, instead of being reported as a tap on the item.</summary>
+    /// <summary>A tap can stop the list while it moves. If true, such a tap does nothing else. If false, it also counts as a tap on the touched item.</summary>
     public bool IgnoreTapOnScrollingMomentum { get; set; } = controller.IgnoreTapOnScrollingMomentum;
     public float RemainingDistanceToAutoScroll { get; protected set; }
     public bool IsScrolling360 { get; protected set; }

@@ -192,8 +192,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     protected virtual bool HasTarget => !IsScrollLooping;
 
     /// <summary>
-    /// Moves the list by the distance for this frame. After a long frame, this takes several steps, so that no container is skipped. The list never moves
-    /// beyond its target.
+    /// Moves the list by the distance for this frame. After a long frame, this takes several steps, so that each of the objects that show the items is moved to
+    /// the other end of the list in time. The list never moves beyond its target.
     /// </summary>
     protected virtual void Scroll()
     {
@@ -223,7 +223,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a list that makes a full turn already starts at its target item; it may only stop at this item after another one has been selected in between
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // for a full turn, the target is the item that is already selected; the list may only stop there after it has passed another item
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();

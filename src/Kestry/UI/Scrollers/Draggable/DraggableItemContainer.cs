@@ -86,8 +86,8 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            // Set the state here, too, not only when the container is dragged out of the tray. If it was not destroyed after the first drag, it can be dragged
-            // again.
+            // The state is also set when the container is dragged out of the tray. It is set again here, because a container that was not destroyed after the
+            // first drag can be dragged a second time.
             (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);

@@ -2,7 +2,9 @@ using Kestry.UI.Components;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Example of how to use a tray. Writes its events to text objects in the scene or, if there are none, to the log.</summary>
+/// <summary>
+/// Example of how to use a list whose items can be dragged out. Writes its events to text objects in the scene or, if there are none, to the log.
+/// </summary>
 public class DraggableScrollItemControllerModuleExample : ItemManager
 {
     [Authored] public TextMesh? SelectedItemId;

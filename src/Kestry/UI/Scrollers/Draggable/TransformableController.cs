@@ -42,7 +42,9 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
+    /// <summary>
+    /// The camera that converts touches to positions in the scene. If this is not set, the camera through which the object was touched is used.
+    /// </summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
@@ -204,8 +206,8 @@ public class TransformableController : Subject, ITouchable
     }
 
     /// <summary>
-    /// Starts to follow a touch with the given component. The component is first moved to the object that is being changed, so that both have the same distance
-    /// from the camera.
+    /// Starts to follow a touch with the given component. The component is first moved to the object that the player moves, rotates or scales, so that both
+    /// have the same distance from the camera.
     /// </summary>
     private void StartTracking(FingerComponent finger)
     {

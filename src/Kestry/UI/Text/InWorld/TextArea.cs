@@ -40,7 +40,7 @@ public class TextArea : Component
 
     protected override void OnWake()
     {
-        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder that marks the position of the text in the content; each word gets its own label
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // the label in the template only marks the position of the text; each word gets its own label
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
         if (Text.Length == 0) LoadDefaultText();             // other code may already have set a text
         Build();

@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Video;
 
-/// <summary>A control on top of a video, which fades in and out.</summary>
+/// <summary>A button or slider in front of a video. It can fade in and out.</summary>
 public class VideoPlayerControl : Component
 {
     [Authored] private GraphicFader? _graphicFader = null;

@@ -36,8 +36,8 @@ public class VideoView : View
     }
 
     /// <summary>
-    /// Called if the view that played the video has closed without a callback, for example because another video replaced it. Continues with the next action,
-    /// because a <see cref="VideoView"/> shows nothing itself.
+    /// Called when the video has ended, but did not report it, for example because another video replaced it. Triggers the next action, because this view
+    /// itself shows nothing: the video was played by another view.
     /// </summary>
     protected override void OnFocusGain()
     {

@@ -26,7 +26,7 @@ public class UIToggleButton : BaseTouchable, IButton
     [Authored] public bool ButtonOn = true;
     /// <summary>If true, a button that is off shows the sprite for "on" while it is pressed.</summary>
     [Authored] public bool UseButtonPressState = true;
-    /// <summary>If true, a button that is off also shows the icon for "on" while it is pressed. Requires <see cref="UseButtonPressState"/>.</summary>
+    /// <summary>If true, a button that is off shows the icon for "on" while it is pressed. Requires <see cref="UseButtonPressState"/>.</summary>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
     /// <summary>
