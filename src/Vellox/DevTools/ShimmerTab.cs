@@ -83,7 +83,7 @@ public sealed class ShimmerTabLayout : Component
         circle.Spawn(null);
     }
 
-    /// <summary>Selects the shimmer paths for the next stage that is loaded.</summary>
+    /// <summary>Selects where the shimmers will lie in the next stage that is loaded.</summary>
     public void OnUseAsNextConfigurationPressed() => ShimmerSplineSetManager.DebugPathIndex = _tokenPathsCollectionsDropdown?.Value ?? -1;
 
     // ---- Points ----

@@ -2,7 +2,9 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.Rewards.Items;
 
-/// <summary>Defines items that have no class because they were added later. Their assets are found by name: each file is named after its item.</summary>
+/// <summary>
+/// Defines items that exist only in content files, without a class of their own. Their assets are found by name: each file is named after its item.
+/// </summary>
 public sealed class ItemCatalogue : IItemCatalogue
 {
     public IItemDefinition? Define(string id)

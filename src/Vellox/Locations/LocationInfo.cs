@@ -48,7 +48,7 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
     private static IEnumerable<string> NamesIn(string folder, string suffix = "") =>
         Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(suffix, StringComparison.Ordinal)).Select(name => name[..^suffix.Length]);
 
-    /// <summary>Returns the path of the stage scene. A location exists if this scene exists.</summary>
+    /// <summary>Returns the path of the scene of a location, such as the beach. A location exists if this scene exists.</summary>
     public static string ScenePathOf(string name) => $"Scenes/{name}{SceneSuffix}";
 
     public static LocationInfo? Of(ELocationID id) => All.FirstOrDefault(location => location.ID == id);

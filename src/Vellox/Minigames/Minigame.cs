@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Minigames;
 /// <summary>Opens the minigame's view and runs its steps. The code that loads a minigame also has to unload it.</summary>
 public class Minigame : IMinigame, IDisposable
 {
-    private IMinigameStep? _step, _requestedStep;            // the current step; _requestedStep is only set while this step is loading
+    private IMinigameStep? _step, _requestedStep;            // the current step, and the step that was requested while the current one was still loading, or null
     private bool _hasBegun;
 
     public event Action<IMinigame>? SceneLoaded;

@@ -78,9 +78,9 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>
-    /// True if the player has not deliberately sent the character into the hotspot. There are three such cases: the character has not been sent anywhere since
-    /// it was selected or appeared, its destination is outside the inner area of the hotspot, or the destination is from the first seconds after the return
-    /// from a minigame.
+    /// True if the character is in the hotspot without having been sent there by the player. There are three such cases: the character has not been sent
+    /// anywhere since it was selected or appeared; it was sent to a place outside the inner area of the hotspot; or it was sent here within the first seconds
+    /// after a minigame.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);

@@ -39,7 +39,7 @@ public sealed class MinigameView : View
 
     protected override void OnRemoved()
     {
-        Guard.Raise(Removed);                                  // has to be raised first: a handler may still pass an object to KeepUntilNextStep, and the next line releases it
+        Guard.Raise(Removed);                                  // raised first, because a handler may still pass an object to KeepUntilNextStep; the next line releases that object
         KeepUntilNextStep(null);
         Stages.Stage.SetMainCameraActive(true);
     }

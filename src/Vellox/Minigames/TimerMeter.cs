@@ -51,7 +51,10 @@ public sealed class TimerMeter : Component
     public void PauseMeterTimer() => _autoTimer?.Pause();
     public void ResumeMeterTimer() => _autoTimer?.Resume();
 
-    /// <summary>Halts the timer for a moment, for example while the player makes progress. Calls do not add up: the timer goes on this long after the last one.</summary>
+    /// <summary>
+    /// Stops the timer for a moment, for example because the player is making progress. After repeated calls, it continues when this time has passed since the
+    /// last one.
+    /// </summary>
     public void HoldMeterTimer(float seconds) => _heldUntil = Clock.Time + seconds;
 
     private sealed class MeterTimer(TimerMeter meter, float duration) : AutoTimer(meter, duration)

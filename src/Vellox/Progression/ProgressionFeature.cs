@@ -8,8 +8,8 @@ namespace Kestry.Vellox.Progression;
 public sealed class ProgressionFeature : Feature
 {
     /// <summary>
-    /// Adds the services for shimmer and gifts to outdoor stages only, because there is no shimmer to collect elsewhere. While the player travels, no gifts are
-    /// opened.
+    /// Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect elsewhere. While the player changes to another
+    /// stage, no gifts are opened.
     /// </summary>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {

@@ -33,7 +33,9 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly EventWrapper _startPointActivated = new();
     private readonly UnseenTimer _cooldownWaitTimer;
-    /// <summary>Play reminders while the character is idle: the first timer runs on the trail, the second one when the end of the trail is visible.</summary>
+    /// <summary>
+    /// These timers play reminders while the character is idle: the first one until the end of the trail is visible, the second one from then on.
+    /// </summary>
     private readonly IdleReminderTimer _revealIdleTimer, _endIdleTimer;
     private readonly NavigatorSettingsOverride _settingsOverride = new();
     private StateMachine? _stateMachine;
@@ -102,7 +104,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     protected abstract ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius);
     /// <summary>Called when the trail has been created. Adds the goal, and plays the first voiceover.</summary>
     protected abstract void OnTrailStarted(FollowPath trail);
-    /// <summary>Called when a checkpoint other than the last one has appeared.</summary>
+    /// <summary>Called when a checkpoint has appeared, except for the one at the end of the trail.</summary>
     protected virtual void OnRevealed(int index, int count) { }
     protected virtual void OnEndRevealed() { }
     /// <summary>Name of the voiceover that reminds an idle player to follow the trail.</summary>

@@ -23,11 +23,11 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. This value defines the distance at which the marker has its normal size: there,
-    /// one metre takes up this many UI units on the screen.
+    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance: it has its normal size
+    /// where this many UI units cover one metre of the stage.
     /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
-    /// <summary>A tag whose text is the ID of the character that can help.</summary>
+    /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
     [Authored] private string _activityId = "TansySkillActivityManager";
 

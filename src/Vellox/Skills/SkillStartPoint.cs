@@ -10,7 +10,7 @@ namespace Kestry.Vellox.Skills;
 /// </summary>
 public abstract class SkillStartPoint : Component
 {
-    /// <summary>Seconds before the character turns to <see cref="LookTarget"/>, and the duration of that turn.</summary>
+    /// <summary>Seconds from the start of the conversation until the character turns to <see cref="LookTarget"/>, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
     private const float SecondsBetweenWalkChecks = 0.1f;
 
@@ -88,7 +88,7 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Raise(NPCActivated);                          // has to run first: it starts the mission, which stops the current voiceover
+        Guard.Raise(NPCActivated);                          // before the conversation, because this starts the mission, which stops the current voiceover
         if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;
@@ -122,7 +122,7 @@ public abstract class SkillStartPoint : Component
         Sequence?.StopSequence();
     }
 
-    /// <summary>Has to be called before this object is destroyed. Detaches <see cref="Spot"/> from the NPC, which stays in the stage.</summary>
+    /// <summary>Has to be called before this object is destroyed. The NPC stays in the stage, so <see cref="Spot"/> is detached from it.</summary>
     public void Cleanup()
     {
         Spot?.Cleanup();

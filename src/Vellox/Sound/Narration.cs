@@ -23,9 +23,9 @@ public class Narration : Component
     [Authored] private float _reminderDelay = 8;
 
     /// <summary>
-    /// If false, the welcome is played each time the view opens. If true, this ends when the player has heard the welcome to the end or has finished the task.
-    /// From then on, it is not played when the view opens, but as the first reminder for an idle player. After a restart of the game, it is played when the
-    /// view opens again.
+    /// If false, the welcome is played each time the view opens. If true, this only happens until the player has heard the whole welcome once or has finished
+    /// the task. From then on, the welcome is used as the first reminder for an idle player. After a restart of the game, it is played when the view opens
+    /// again.
     /// </summary>
     [Authored] private bool _welcomesOnce = false;
 

@@ -29,7 +29,7 @@ public sealed class StageCharacterManager
     private static readonly List<SceneObject> s_exits = [];
     private static readonly NavigationPath s_path = new();
 
-    /// <summary>Directions from the previous character in which a new one can appear, in degrees.</summary>
+    /// <summary>A new character appears beside the previous one, in the first of these directions that is free. In degrees.</summary>
     private static readonly float[] _characterPlacementAngles = [180, 240, 300, 0, 60, 120];
 
     private readonly Stage _stage;

@@ -49,7 +49,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     }
 }
 
-/// <summary>Base class for token formations that are not components themselves.</summary>
+/// <summary>Base class for token formations that are not components. A token formation arranges collectible objects, for example in a circle.</summary>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
     private readonly TokenGroup _tokens = new();
@@ -108,8 +108,8 @@ internal sealed class TokenGroup
     }
 
     /// <summary>
-    /// Returns the tokens of the group when every request has succeeded or failed. Returns null while requests are pending, or if all have failed. Resets the
-    /// number of failures for the next group.
+    /// Returns the tokens of a formation when each of them has been created or could not be created. Returns null until then, or if none could be created.
+    /// Resets the number of failures for the next formation.
     /// </summary>
     private List<IToken>? Complete(int expected)
     {

@@ -47,7 +47,7 @@ public sealed class WorldMapView : View
         Get<Narration>()?.Finish();
     }
 
-    /// <summary>Does nothing if a location has been chosen.</summary>
+    /// <summary>Closes the map. Does nothing if the player has already chosen a place to travel to.</summary>
     private void OnBackButtonPressed(IKUIButton button)
     {
         if (_selectedAction.Length > 0) return;

@@ -17,7 +17,7 @@ public sealed class GatherUI : Component, IUIElement
     [Authored] private Text? _currentAmount = null, _separatorText = null, _maxAmount = null;
     [Authored] private Image? _icon = null;
     [Authored] private LayoutRect? _backgroundRect = null;
-    /// <summary>Layout for missions with a time limit: the left offset of the background, and the position of the number.</summary>
+    /// <summary>Layout for missions with a time limit: the left offset of the background, and the position of the number of collected items.</summary>
     [Authored] private float _timerBackgroundUILeftOffset = 0;
     [Authored] private Vector2 _timerCurrentAmountPosition = default;
 

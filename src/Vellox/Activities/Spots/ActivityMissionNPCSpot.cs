@@ -21,8 +21,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. It has its normal size at the distance at which one metre is this many UI units
-    /// long on the screen.
+    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance: it has its normal size
+    /// where this many UI units cover one metre of the stage.
     /// </summary>
     [Authored] private float _scalingReferenceValue = 110;
 
@@ -75,7 +75,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     public void SetMarkerCanShow(bool canShow) => _floatingMarker.CanShow = canShow;
     public void SetNPCReference(Transform transform) => _npcReference = transform;
 
-    /// <summary>Restarts the detection, and immediately reports a character that is already here.</summary>
+    /// <summary>Starts to detect characters again, and immediately reports a character that is already at this spot.</summary>
     public void RecheckCharacters()
     {
         ResetDetection();

@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Activities;
 /// </summary>
 public abstract class ActivityMissionNPCSpotHandler : Component
 {
-    /// <summary>Seconds before the character turns to the NPC, and the duration of that turn.</summary>
+    /// <summary>Seconds from the start of the conversation until the character turns to the NPC, and the duration of that turn.</summary>
     public const float SequenceDelayLookTime = 0.5f, SequenceLookDuration = 0.5f;
     private const float SecondsBetweenWalkChecks = 0.1f;
 
@@ -222,7 +222,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     {
         if (!StageVisibility.IsStageVisible) return;
         // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them. The loop also checks the length of the
-        // list each time, because a call may reset this spot, which clears the list.
+        // list each time, because a call may reset this component, which clears the list.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];

@@ -12,8 +12,8 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // UI units
     /// <summary>
-    /// Maximum distance by which the marker moves to the side, in half widths of the marker. If there is no space for the marker between the NPC's head and the
-    /// upper edge of the screen, it moves to the side, so that it does not hide the NPC's face.
+    /// If there is no space for the marker between the NPC's head and the upper edge of the screen, it moves to the side, so that it does not hide the NPC's
+    /// face. This is the maximum distance of that movement, as a multiple of half the marker's width.
     /// </summary>
     private const float SideOffsetFactor = 1.9f;
 

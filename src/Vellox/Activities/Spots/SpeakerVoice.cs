@@ -13,9 +13,10 @@ internal static class SpeakerVoice
     public static string GetVoiceID(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
     /// <summary>
-    /// Returns the voiceover in the voice of the NPC, which is a mare or a stallion. If there is no version for stallions, returns the version for mares.
+    /// Returns the voiceover in the voice of the NPC, which is a mare or a stallion. If the voiceover was not recorded for stallions, returns the one for
+    /// mares.
     /// </summary>
-    /// <param name="name">Name of the version for mares. The name of the version for stallions is derived from it.</param>
+    /// <param name="name">Name of the voiceover for mares. The name of the one for stallions is derived from it.</param>
     public static AddressableVoiceover? FindVoiceover(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, GetVoiceID(spot))) ?? Find(name);
 
     private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);

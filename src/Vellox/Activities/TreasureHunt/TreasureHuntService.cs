@@ -28,7 +28,7 @@ public interface ITreasureHuntService : IActivityService
     /// Returns a random item that is not lost at the moment, and was not the lost item in the previous hunt of any NPC. Returns null if there is none.
     /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
-    /// <summary>Shows or hides all hunts, including those that are still loading.</summary>
+    /// <summary>Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.</summary>
     void SetActivityVisibility(bool shown);
 }
 

@@ -38,8 +38,8 @@ public sealed class Gaze : Component
     }
 
     /// <summary>
-    /// Rotates a bone in addition to its animation. The rotation that the animation has set is stored, and each new rotation starts from it. Otherwise, the
-    /// rotations would add up while the animation does not move the bone.
+    /// Rotates a bone in addition to its animation. Each rotation starts from the one that the animation has set last. If it started from the current rotation
+    /// of the bone instead, the rotations would add up whenever the animation does not move the bone.
     /// </summary>
     private struct AdditiveRotation
     {

@@ -45,7 +45,10 @@ public sealed class HoofSteps : Component
         CoreServices.Get<IAudioService>()?.PlaySFX(_lastClip = clips[index], isStageSFX: true);
     }
 
-    /// <summary>Returns the material that the mesh of the ground stores at the vertex nearest to the hit. Returns -1 if the mesh stores no materials.</summary>
+    /// <summary>
+    /// Returns the kind of ground, such as stone or sand, that the mesh of the ground stores at the vertex nearest to the hit. Returns -1 if the mesh stores
+    /// none.
+    /// </summary>
     private static int SurfaceAt(Hit hit)
     {
         if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } filter || mesh.Uv2.Length != mesh.VertexCount) return -1;

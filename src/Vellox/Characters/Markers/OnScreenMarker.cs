@@ -49,8 +49,8 @@ public class OnScreenMarker : Marker
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // The marker has been moved away from the controls, and may now overlap a marker at the edge of the screen. If it does, move it again, but in the other
-        // direction: vertically if it was moved horizontally before, and horizontally if it was moved vertically.
+        // The controls have pushed this marker away. If it now overlaps a marker at the edge of the screen, it has to move again, but in the other direction:
+        // vertically if it was pushed horizontally, and horizontally if it was pushed vertically.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 

@@ -28,7 +28,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Seconds for which taps are ignored after a character switch. The buttons have moved, and the player needs a moment to notice that.</summary>
     private const double TapBlockDuration = 0.5;
 
-    /// <summary>In the order in which they appear on the screen.</summary>
+    /// <summary>The buttons from left to right.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
     /// <summary>Seconds between showing or hiding one button and the next.</summary>
     [Authored] private float _buttonTransitionSpacing = 0;

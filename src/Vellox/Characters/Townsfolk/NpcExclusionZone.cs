@@ -5,7 +5,9 @@ public sealed class NpcExclusionZone : Component
 {
     private static readonly List<NpcExclusionZone> all = [];
 
-    /// <summary>In metres. The default is large enough for a quest giver and the player character that listens to it.</summary>
+    /// <summary>
+    /// Other NPCs stay at least this far away, in metres. The default leaves enough space for a quest giver and the player character that listens to it.
+    /// </summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
     static NpcExclusionZone() => Statics.Resetting += all.Clear;

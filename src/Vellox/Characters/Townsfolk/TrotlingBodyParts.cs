@@ -33,7 +33,7 @@ public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSet
     }
 
     /// <summary>
-    /// Removes the current body part, and adds the one that the settings contain as their attachment. If they contain none, no part is added.
+    /// Removes the current body part, and adds the one that the settings name. If they name none, no part is added.
     /// </summary>
     public virtual void Apply(TSettings settings)
     {

@@ -16,7 +16,7 @@ public sealed class WanderingNpc : Component
     private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
     private const float ChatDistance = 2;                   // metres
-    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead that the player character needs in order to pass
+    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres; free space to the side and ahead without which the player character can't pass an NPC
     private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that NPCs keep free around the player character, and in front of the camera
     private const float TurnSpeed = 160;                    // degrees per second
 

@@ -53,9 +53,8 @@ public sealed class AutoplayPointer
     }
 
     /// <summary>
-    /// Returns points around the character. They are tried if no point on the path can be touched, for example because a tree hides the path. The points
-    /// nearest to the target are first. Only includes points that bring the character closer to the target. Otherwise, the character could walk back and forth
-    /// forever.
+    /// Returns points around the character that a simulated player can touch if an object such as a tree hides the whole path. The points nearest to the target
+    /// are first. Only includes points that bring the character closer to the target. Otherwise, the character could walk back and forth forever.
     /// </summary>
     private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target) =>
         Enumerable.Range(0, DirectionCount * 2).Select(i => character + Vector3.Transform(Vector3.UnitZ * DetourDistance / 2, Maths.Rotation(180f / DirectionCount * i, Vector3.UnitY)))

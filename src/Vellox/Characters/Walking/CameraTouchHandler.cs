@@ -188,7 +188,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>
     /// Returns the ground below a touched object, or null if there is no object. Without this, a touch on a roof would send the character to the lawn behind
-    /// the house. Touches pass through the hole that the camera cuts into objects in front of the character.
+    /// the house. Ignores objects that are transparent because they hide the character.
     /// </summary>
     private Vector3? FindGroundBelowObject(Ray ray) =>
         Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)

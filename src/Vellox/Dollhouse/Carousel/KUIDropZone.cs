@@ -59,8 +59,8 @@ public class KUIDropZone : Component, IDropZone
     // ---- Touches ----
 
     /// <summary>
-    /// Checks the last touch again in each frame, because the zone may slide in under a finger that does not move. Also resets <see cref="DraggedItem"/> if the
-    /// player does not hold this object any more, for example because the app was paused.
+    /// Checks the last touch again in each frame, because the zone may slide in under a finger that does not move. Also sets <see cref="DraggedItem"/> to null
+    /// if the player no longer holds that item, for example because the app was paused.
     /// </summary>
     protected override void Update()
     {
@@ -109,7 +109,7 @@ public class KUIDropZone : Component, IDropZone
     protected virtual void OnDropping(IDraggable item) { }
 
     /// <summary>
-    /// True if the touch is over the zone. A touch that began there doesn't count until it has left the zone: the zone may have slid in under the finger.
+    /// True if the touch is over the zone. If the zone has slid in under a finger, that touch doesn't count until it has left the zone once.
     /// </summary>
     public bool IsTarget(TouchEvent touch) =>
         !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect

@@ -68,7 +68,7 @@ public sealed class EditModePropDragHandler : Component
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
-    /// <summary>Makes the character that was taken out of its tray the active one. It stays active after the player has left the room.</summary>
+    /// <summary>The player has taken a character out of its tray. From now on, this is the active character, even after the player has left the room.</summary>
     private static void SetPlayerCharacter(ICharacter character)
     {
         StageCharacterManager.LastSelectedCharacterId = character.ID;

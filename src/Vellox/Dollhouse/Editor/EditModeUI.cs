@@ -197,7 +197,7 @@ public sealed class EditModeUI : Component
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
-        if (IsFtuxComplete) Open();                          // reopens the bar if it is sliding out
+        if (IsFtuxComplete) Open();                          // the bar may be closing, so open it again
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
         if (pressed == ActiveTab) return;
         if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))

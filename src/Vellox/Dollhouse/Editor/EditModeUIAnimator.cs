@@ -95,8 +95,8 @@ public sealed class EditModeUIAnimator : Component
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     /// <remarks>
-    /// The colour of the bar is a position in a colour ramp. The shader adds the horizontal texture coordinate of each pixel to this position. In an atlas, the
-    /// coordinate also contains the position of the sprite, which is therefore subtracted here.
+    /// The colour of the bar is a position in a colour ramp. The shader adds the horizontal texture coordinate of each pixel to this position. The texture is
+    /// an atlas, so these coordinates do not begin at 0, but at the left edge of the sprite. That offset is subtracted here.
     /// </remarks>
     private void UpdateBarColour()
     {

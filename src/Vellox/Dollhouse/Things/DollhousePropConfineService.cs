@@ -10,7 +10,9 @@ public interface IDollhousePropConfineService
     /// </summary>
     /// <param name="touchPosition">The screen position at which the prop is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
-    /// <summary>Returns how far a prop has to be moved to be completely inside the room. Returns zero if the centre of the prop is outside.</summary>
+    /// <summary>
+    /// Returns how far a prop has to be moved to be completely inside the room. Returns zero for a prop whose centre is outside: it is not moved at all.
+    /// </summary>
     Vector3 GetOffsetInside(Box prop);
     /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();

@@ -17,7 +17,9 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>Enables the props behind this object again. A touch on this object has disabled them, and may not have ended yet.</summary>
+    /// <summary>
+    /// Enables the props behind this object again. A touch on this object disables them until it ends, and the current touch may not have ended yet.
+    /// </summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp
 {
     /// <summary>
-    /// ID of the collection of characters. They are never removed from their tray, so they must not be added to it either: otherwise, a character would exist
+    /// ID of the collection of characters. A character stays in its tray while it is in the room. If it were added to the tray when it returns, it would exist
     /// twice.
     /// </summary>
     private const string CharacterCollection = "Character";
@@ -58,7 +58,9 @@ public partial class EditModeProp
         else Objects.Destroy(Object);
     }
 
-    /// <summary>Adds one item of this kind to its tray. Does not change the prop itself. Returns false if the item belongs to no tray.</summary>
+    /// <summary>
+    /// Adds one to the quantity of this prop's item in its tray. Does not change the prop itself. Returns false if the item belongs to no tray.
+    /// </summary>
     public bool AddToInventory()
     {
         if (GetItemCollection() is not { } collection) return false;
@@ -69,7 +71,9 @@ public partial class EditModeProp
         return true;
     }
 
-    /// <summary>Removes one item of this kind from its tray. Does not change the prop itself. Returns false if the item belongs to no tray.</summary>
+    /// <summary>
+    /// Subtracts one from the quantity of this prop's item in its tray. Does not change the prop itself. Returns false if the item belongs to no tray.
+    /// </summary>
     public bool RemoveFromInventory()
     {
         if (GetItemCollection() is not { } collection) return false;

@@ -121,8 +121,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     }
 
     /// <summary>
-    /// True if another prop is visible under the finger. The collider of furniture is a box as high as its highest part, so it also covers smaller props, and
-    /// characters that sit in the furniture or look out behind it. These take precedence, since the larger prop can be touched elsewhere.
+    /// True if another prop is visible under the finger. The collider of furniture is a box as high as its highest part, so it also covers smaller props behind
+    /// it, and characters that sit on it. Such a smaller prop takes precedence, since the furniture can be touched elsewhere.
     /// </summary>
     private bool IsMeantForAnotherProp(TouchEvent touch)
     {

@@ -63,7 +63,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private static readonly Hit[] _hits = new Hit[16];
     private static readonly int _standingLayer = Layers.Find("Default"), _seatedLayer = Layers.Find("PropTouchInteraction");
 
-    /// <summary>Identifies the character in the saved seats of a piece of furniture. All props of the same character have the same ID.</summary>
+    /// <summary>Identifies the character in the save data that tells who sits where. All props of the same character have the same ID.</summary>
     [Authored] public string FurniturePlacementID { get; set; } = "";
     /// <summary>Index of the rotation that the character has while it is being dragged.</summary>
     [Authored] private int _pickupOrientationIndex = 0;

@@ -23,7 +23,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     [Authored] private bool _isSnapping = false;
     /// <summary>When a fling has slowed down to this speed, in units per second, the nearest tile snaps into place.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
-    /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
+    /// <summary>How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
     /// The position of a tile in the visible part of the tray. The first value applies after the tile has snapped into place, the others at the start and the
@@ -143,7 +143,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         {
             var velocity = Velocity;
             SetNormalizedPosition(position, ScrollAxis);
-            Velocity = velocity;                               // lets a fling continue
+            Velocity = velocity;                               // otherwise, the tray would stop if it was still moving after a swipe
             Layout.RebuildNow(Content!);
         }
         _previousPosition = Position;

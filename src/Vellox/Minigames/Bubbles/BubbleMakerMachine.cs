@@ -34,7 +34,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private SceneObject? _bubbleDisk = null;
     /// <summary>Parent of the bubbles. New bubbles start at random distances to the left and right of this object.</summary>
     [Authored] private Transform? _bubbleCollection = null;
-    /// <summary>The height of this object is the lowest height at which bubbles start.</summary>
+    /// <summary>No bubble starts lower than the position of this object.</summary>
     [Authored] private Transform? _bubbleSpinner = null;
     /// <summary>The touchable part of the machine.</summary>
     [Authored] private TouchableProp? _toy = null;
@@ -111,8 +111,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Also called when the machine is loaded again. The cooldown may have ended while the machine was not loaded, so the time of its end is read from the save
-    /// data.
+    /// Starts or continues the cooldown of the bubble machine. The machine may have been unloaded in the meantime, so the time at which the cooldown ends is
+    /// read from the save data.
     /// </summary>
     protected override void OnEnabled()
     {
@@ -164,7 +164,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     }
 
     /// <summary>
-    /// Ends the cooldown of this machine early when another mission has ended. A player who has done something else in the meantime does not have to wait any
+    /// Ends the cooldown of this bubble machine early when a mission has ended. A player who has done something else in the meantime does not have to wait any
     /// longer.
     /// </summary>
     private void OnMissionEnded()
@@ -352,8 +352,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // The machine hiccups when it is touched. While it is subscribed to all touches, it also hiccups when a touch has hit neither a bubble nor the machine
-    // itself.
+    // Subscribes the bubble machine to all touches of the player, or ends the subscription. The machine hiccups when it is touched. While it is subscribed, it
+    // also hiccups when a touch hits neither a bubble nor the machine.
 
     private void SetTouchSubscription(bool isSubscribed)
     {

@@ -76,7 +76,7 @@ public sealed class CupcakeController : Component
         Guard.Raise(OnItemPickedUp);
     }
 
-    /// <summary>The halo flares up and closes like a curtain, and the cupcake disappears.</summary>
+    /// <summary>The halo around the cupcake becomes brighter and narrower until it is gone, and the cupcake disappears.</summary>
     private void PlayCollectAnimation()
     {
         _collect = new();

@@ -98,7 +98,7 @@ public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
     }
 }
 
-/// <summary>A spot for an object that is an errand, or for a decoy, which only looks like an errand.</summary>
+/// <summary>A place where an errand can appear, or a decoy, which looks like an errand but is none.</summary>
 public sealed class ErrandCandidate : Component
 {
     [Authored] private Tag _tag = ErrandsExamplesTags.ExampleErrandCandidates;

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Errands;
 
-/// <summary>An errand with an object that is only active while the errand is active.</summary>
+/// <summary>An errand that is attached to an object. The object is only active while the errand is active.</summary>
 public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErrand, new()
 {
     private readonly TErrand _errand = new();

@@ -4,14 +4,14 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 
 public sealed class FlightShowConfig : SettingsAsset
 {
-    /// <summary>Number of flight figures in a show. The template with the slots for the chosen figures must have the same number of slots.</summary>
+    /// <summary>Number of aerobatic figures in a show. The template with the slots for the chosen figures must have the same number of slots.</summary>
     public const int MoveCount = 3;
 
     /// <summary>Flight speed in metres per second.</summary>
     [Authored] private float _speed = 0;
-    /// <summary>Seconds that the player has to draw a figure.</summary>
+    /// <summary>The time limit for drawing a figure, in seconds.</summary>
     [Authored] private float _traceDuration = 0;
-    /// <summary>Seconds of applause after the player has drawn the last flight figure.</summary>
+    /// <summary>Seconds of applause after the player has drawn the last aerobatic figure.</summary>
     [Authored] private float _applauseDuration = 0;
     [Authored] private AudioClip? _applause = null;
     [Authored] private VoiceoverResource? _wellDone = null;
@@ -27,9 +27,9 @@ public sealed class FlightShowConfig : SettingsAsset
     public VoiceoverResource? WellDone => _wellDone;
     /// <summary>Score of a figure that was drawn without a mistake.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
-    /// <summary>Score of a flight figure that the player has completed with mistakes.</summary>
+    /// <summary>Score of an aerobatic figure that the player has completed with mistakes.</summary>
     public float GreatScoreValue => _greatScoreValue;
-    /// <summary>Score of a flight figure that the player has not completed in time.</summary>
+    /// <summary>Score of an aerobatic figure that the player has not completed in time.</summary>
     public float OopsScoreValue => _oopsScoreValue;
 
     public int GetMoveCount() => MoveCount;

@@ -2,14 +2,17 @@ using Kestry.Commands;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Contains the data that all steps of a flight show use: the remaining flight figures, and the scores of those that the player has drawn.</summary>
+/// <summary>
+/// Contains the data that all steps of a flight show use: the aerobatic figures that are left, such as a loop, and the scores of those that the player has
+/// drawn.
+/// </summary>
 public sealed class FlightShowData : IDisposable
 {
     private List<MoveDefinition> _definitions = [];
     private List<float> _traceScores = [];
     private readonly CommandInvoker _commandInvoker = new();
 
-    /// <summary>The remaining flight figures of the show. The player is drawing the first one, or the character is flying it.</summary>
+    /// <summary>The remaining aerobatic figures of the show. The player is drawing the first one, or the character is flying it.</summary>
     public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;
     public IReadOnlyList<float> TraceScores => _traceScores;
 

@@ -40,8 +40,8 @@ public sealed class FlightShowMinigame : SelfManagedMinigame
 }
 
 /// <summary>
-/// The asset lists each step of the flight show once. Two steps are repeated for each flight figure: the player draws the figure, and watches the character fly
-/// it.
+/// The asset lists each step of the flight show once. Two steps are repeated for each aerobatic figure: the player draws the figure, and watches the character
+/// fly it.
 /// </summary>
 public sealed class FlightShowMinigameAsset : MinigameAsset<FlightShowMinigame>
 {

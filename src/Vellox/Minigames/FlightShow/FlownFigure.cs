@@ -1,13 +1,13 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>Shows a flight figure that the player has found in a gift: the character flies once along the spline of the figure.</summary>
+/// <summary>Shows an aerobatic figure that the player has found in a gift: the character flies once along the spline of the figure.</summary>
 public sealed class FlownFigure : Component
 {
     private const float LookAhead = 0.01f;                  // as a fraction of the whole spline
 
     [Authored] private MoveDefinition? _move = null;
     [Authored] private Transform? _friend = null;
-    /// <summary>Seconds until the flight begins, and seconds from there to its end.</summary>
+    /// <summary>Seconds until the character begins to fly the figure, and the duration of the flight in seconds.</summary>
     [Authored] private float _delay = 0, _duration = 1;
 
     private float _time;

@@ -13,9 +13,9 @@ public sealed class MoveDefinition : SettingsAsset
     [Authored] private string _id = "";
     [Authored] private SplineDefinition _startSpline = new();
     [Authored] private SplineDefinition _moveSpline = new();
-    /// <summary>The character flies along this spline after the flight figure, unless the figure is the last one of the show.</summary>
+    /// <summary>The character flies along this spline after the aerobatic figure, unless the figure is the last one of the show.</summary>
     [Authored] private SplineDefinition _backToStartSpline = new();
-    /// <summary>The character flies along this spline after the flight figure if the figure is the last one of the show.</summary>
+    /// <summary>If this aerobatic figure is the last one of the show, the character flies along this spline afterwards.</summary>
     [Authored] private SplineDefinition _toCenterSpline = new();
     /// <summary>Image of the figure, which the player traces.</summary>
     [Authored] private AssetReference? _sprite = null;
@@ -29,7 +29,7 @@ public sealed class MoveDefinition : SettingsAsset
     /// <summary>Name of the icon in the sprite atlas.</summary>
     public string IconSpriteID => ICON_PREFIX + _id;
     /// <summary>
-    /// Name of the atlas sprite that shows a dent in the wood of the tray, in the shape of the flight figure. It is shown until the player owns the figure.
+    /// Name of the atlas sprite that shows a dent in the wood of the tray, in the shape of the aerobatic figure. It is shown until the player owns the figure.
     /// </summary>
     public string DentSpriteID => DentPrefix + _id;
 }
@@ -57,7 +57,7 @@ public sealed class SplineAnimation
     [Authored] public AnimatorParameter AnimationParameter { get; private set; } = new();
 }
 
-/// <summary>All flight figures, in the order in which the tray shows them.</summary>
+/// <summary>All aerobatic figures, in the order in which the tray shows them.</summary>
 public sealed class MoveCollection : SettingsAsset
 {
     [Authored] private MoveDefinition[] _moves = [];

@@ -4,8 +4,8 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// Puts the flight figures that the player chooses into the slots, from the first slot to the last. They can't be removed again. A figure can be chosen several
-/// times.
+/// Puts the aerobatic figures that the player chooses into the slots, from the first slot to the last. They can't be removed again. A figure can be chosen
+/// several times.
 /// </summary>
 public sealed class MoveSelectionController : IUIElement, IDisposable
 {
@@ -50,7 +50,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     public void Show() => _panel?.Show();
     public void Hide() => _panel?.Hide();
 
-    /// <summary>Puts a flight figure into the first empty slot. Does nothing if all slots are filled.</summary>
+    /// <summary>Puts an aerobatic figure into the first empty slot. Does nothing if all slots are filled.</summary>
     public void AddMove(MoveDefinition move)
     {
         ArgumentNullException.ThrowIfNull(move);

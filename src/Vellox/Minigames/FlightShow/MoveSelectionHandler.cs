@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The slots for the flight figures that the player has chosen for the show. The next slot to be filled glows.</summary>
+/// <summary>The slots for the aerobatic figures that the player has chosen for the show. The next slot to be filled glows.</summary>
 public sealed class MoveSelectionHandler : Component
 {
     [Authored] private List<MoveSlot> _slots = [];
@@ -21,7 +21,7 @@ public sealed class MoveSelectionHandler : Component
     }
 }
 
-/// <summary>A slot for a flight figure that the player has chosen for the show. Shows the number of the slot until it contains a figure.</summary>
+/// <summary>A slot for an aerobatic figure that the player has chosen for the show. Shows the number of the slot until it contains a figure.</summary>
 public sealed class MoveSlot : Component
 {
     [Authored] private KUIText? _number = null;

@@ -7,7 +7,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player chooses the figures of the show, and starts it with the checkmark button.</summary>
+/// <summary>The player chooses the aerobatic figures of the show, such as a loop, and starts the show with the checkmark button.</summary>
 public sealed class MoveSelectionStep : FlightShowMinigameStep
 {
     private const string OwnedMoves = "Move";
@@ -20,7 +20,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
 
     public AssetReference? CheckmarkPrefabReference { get; set; }
     public AssetReference? ThreeMovesPrefabReference { get; set; }
-    // For flight shows with four or five figures. Not used yet.
+    // For shows with four or five aerobatic figures. Not used yet.
     public AssetReference? FourMovesPrefabReference { get; set; }
     public AssetReference? FiveMovesPrefabReference { get; set; }
     public AssetReference? MovesTrayPrefabReference { get; set; }
@@ -64,7 +64,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         _moveSelectionController!.AddMove(move);
     }
 
-    /// <summary>Returns the flight figures that the player owns, and marks new ones as seen.</summary>
+    /// <summary>Returns the aerobatic figures that the player owns, and marks new ones as seen.</summary>
     private List<MoveDefinition> GetOwnedMoves()
     {
         var moves = MoveCollection == null ? [] : MoveCollection.Moves.ToList();

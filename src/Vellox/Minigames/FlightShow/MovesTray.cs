@@ -8,8 +8,8 @@ using Kestry.Vellox.Utilities;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// The tray with the flight figures that the player owns. The button of a random figure pulses when the screen was not touched for a while, or when a touch has
-/// missed all buttons.
+/// The tray with the aerobatic figures that the player owns. The button of a random figure pulses when the screen was not touched for a while, or when a touch
+/// has missed all buttons.
 /// </summary>
 public sealed class MovesTray : PanelElement
 {
@@ -44,7 +44,7 @@ public sealed class MovesTray : PanelElement
         TouchManager.Instance.OnTouchBegan += OnTouchBegan;
     }
 
-    /// <summary>Hides the rows in which the player owns no flight figure, so that the tray covers less of the stage.</summary>
+    /// <summary>Hides the rows in which the player owns no aerobatic figure, so that the tray covers less of the stage.</summary>
     private void HideEmptyRows()
     {
         int rows = Math.Max(1, (_offeredCount + _rowLength - 1) / _rowLength), shown = rows * _rowLength;
@@ -89,12 +89,14 @@ public sealed class MovesTray : PanelElement
     }
 }
 
-/// <summary>An item of the tray. Shows a flight figure that the player owns, the shape of one that the player does not own yet, or nothing.</summary>
+/// <summary>
+/// An item of the tray. Shows an aerobatic figure that the player owns, the outline of one that the player does not own yet, or nothing.
+/// </summary>
 public sealed class MoveTrayItem : Component
 {
     [Authored] private UIButton? _button = null;
     [Authored] private KestrySprite? _icon = null;
-    /// <summary>The shape of a flight figure that the player does not own yet. It looks like a dent in the wood of the tray.</summary>
+    /// <summary>The outline of an aerobatic figure that the player does not own yet. It looks like a dent in the wood of the tray.</summary>
     [Authored] private KestrySprite? _dent = null;
     [Authored] private MoveDefinition? _moveDefinition = null;
     [Authored] private PulseTransitionAsset? _pulseTransition = null;
@@ -111,7 +113,7 @@ public sealed class MoveTrayItem : Component
         if (_icon != null && definition is not null) _icon.CurrentSprite = definition.IconSpriteID;
     }
 
-    /// <summary>Shows the shape of a flight figure that the player does not own yet. If null, the item shows no shape.</summary>
+    /// <summary>Shows the shape of an aerobatic figure that the player does not own yet. If null, the item shows no shape.</summary>
     public void ShowLockedMove(MoveDefinition? definition)
     {
         if (_dent == null) return;

@@ -6,7 +6,7 @@ using Kestry.Vellox.UI;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>
-/// The player draws a flight figure, such as a loop, before the time is up. The clock stands still while the player is drawing, so slow players can finish,
+/// The player draws an aerobatic figure, such as a loop, before the time is up. The clock stands still while the player is drawing, so slow players can finish,
 /// too. Afterwards the character flies the figure, even if the drawing was not finished.
 /// </summary>
 public sealed class TraceMoveStep : FlightShowMinigameStep

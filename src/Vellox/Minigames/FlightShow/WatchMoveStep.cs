@@ -51,8 +51,8 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
     }
 
     /// <summary>
-    /// Starts the first of the remaining splines. The particle effect only runs on the spline of the flight figure itself, not on the splines before and after
-    /// it.
+    /// Starts the first of the remaining splines. The particle effect only runs on the spline of the aerobatic figure itself, not on the splines before and
+    /// after it.
     /// </summary>
     private void StartFirstSpline()
     {

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Minigames.Posters;
 /// <summary>Counts the coloured posters and grants shimmer for each of them once. After some hours, all posters are reset to pencil drawings.</summary>
 public sealed class PosterActivityManager : IActivityPassive
 {
-    /// <summary>Seconds that shimmer hovers in front of a poster before it is collected automatically.</summary>
+    /// <summary>The shimmers from a poster hover in front of it for this many seconds before they are collected automatically.</summary>
     private const float TokenReceiveTime = 1;
 
     private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();

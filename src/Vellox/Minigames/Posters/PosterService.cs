@@ -18,7 +18,7 @@ public interface IPosterService : IActivityService
     int LoadPostersGraffitied();
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
-    /// <param name="pictures">Names of the coloured pictures.</param>
+    /// <param name="pictures">Names of the pictures that the player has coloured in.</param>
     void SavePaintedPosters(IReadOnlyCollection<string> pictures);
     IEnumerable<string> LoadPaintedPosters();
 }
@@ -51,7 +51,10 @@ public sealed class PosterService : IPosterService
     private const string AssetData = "Posters/Lines";
     private const int LineCount = 5, SecondsPerHour = 3600;
 
-    /// <summary>These pictures are saved as the bits of a number, in this order. Pictures that were added later are saved by name.</summary>
+    /// <summary>
+    /// The save data has one bit for each of these pictures, in this order, which tells whether the player has coloured it in. Newer pictures are saved by
+    /// name.
+    /// </summary>
     private static readonly string[] _firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
 
     private readonly PosterConfiguration _configuration;

@@ -113,7 +113,7 @@ public sealed class ShimmerPayoffController : Component
 
     // ---- End ----
 
-    /// <summary>Ends the payoff early. Called when another view needs the screen.</summary>
+    /// <summary>Stops presenting gifts to the player. Called when another view needs the screen.</summary>
     public void Complete()
     {
         if (_currentPayoff is { } running) running.Complete();

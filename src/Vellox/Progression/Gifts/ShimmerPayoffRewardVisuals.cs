@@ -10,11 +10,11 @@ public sealed class ShimmerPayoffRewardVisuals : Component
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
     /// <summary>
-    /// Models are scaled so that their longest side has this length, in UI units. But no model is enlarged by more than this factor, so a model that is smaller
-    /// than one unit remains shorter.
+    /// Models are scaled so that their longest side has this length, in UI units. The scale is never larger than this number, so a model that is smaller than
+    /// one unit remains shorter.
     /// </summary>
     private const float Size = 125;
-    /// <summary>If a model has a child called "Center", the model is moved vertically by the height of this child, multiplied by this factor.</summary>
+    /// <summary>If a model has a child called "Center", the model is moved vertically by the y position of this child, multiplied by this factor.</summary>
     private const float CenterOffsetFactor = -0.6f;
 
     [Authored] private SceneObject? _cupcakeRewardContainer = null, _moveRewardContainer = null, _propRewardContainer = null, _textureRewardContainer = null;

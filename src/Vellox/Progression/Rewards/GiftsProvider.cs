@@ -20,7 +20,7 @@ public sealed class GiftsProvider : IRewardsProvider
 
     /// <summary>
     /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends the gift packs that are defined only in
-    /// the inventory configuration. An item from an appended pack is added to the collection that is named in the definition of the item.
+    /// the inventory configuration. For their items, the item definition names the collection to which an earned item is added.
     /// </summary>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()

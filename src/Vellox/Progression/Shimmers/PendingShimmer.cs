@@ -11,7 +11,7 @@ public static class PendingShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
     /// <summary>
-    /// Maximum number of pending shimmers. Players never have nearly as many when they leave a stage, but a damaged save file could contain any number.
+    /// Maximum number of pending shimmers. Players have far fewer when they leave a stage, but a damaged save file could contain any number.
     /// Granting 100,000 shimmers would freeze the game while the next stage loads.
     /// </summary>
     private const int MaxCount = 200;

@@ -7,7 +7,10 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Stays on the ground until the player character touches it, then flies into the bar and counts as one point towards the next gift.</summary>
+/// <summary>
+/// Lies on the ground until the player character touches it. Then it flies into the progress bar at the top of the screen, and counts as one point towards the
+/// next gift.
+/// </summary>
 public sealed class Shimmer : TokenBehaviour
 {
     public const string CounterID = "Shimmer";

@@ -22,7 +22,9 @@ public sealed class ShimmerServiceAssetData : SettingsAsset
 /// </remarks>
 public sealed class ShimmerService : IShimmerService, IDisposable
 {
-    /// <summary>Minimum distance between an object and a shimmer, in half widths of a shimmer. Not used for objects with a box collider.</summary>
+    /// <summary>
+    /// Minimum distance between an object and a shimmer, as a multiple of half the shimmer's width. Not used for objects with a box collider.
+    /// </summary>
     private const int MinShimmerDistance = 2;
     private const string ColliderMask = "Default";
 

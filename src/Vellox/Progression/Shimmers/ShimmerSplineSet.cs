@@ -88,7 +88,7 @@ public sealed class ShimmerSplineSetManager : Component
     /// <summary>Index of the layout for the next stage, for testing. Used only once; -1 chooses a layout at random.</summary>
     public static int DebugPathIndex { get; set; } = -1;
 
-    /// <summary>Returns the names of the layouts, for the list in the developer tools.</summary>
+    /// <summary>Returns the names of the layouts of shimmers on the ground, for the list in the developer tools.</summary>
     public static List<string> GetDebugPaths(IEnumerable<ShimmerSplineSet> collections)
     {
         ArgumentNullException.ThrowIfNull(collections);

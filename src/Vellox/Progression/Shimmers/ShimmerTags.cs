@@ -11,7 +11,7 @@ public sealed class ShimmerTags(string value) : Tag(value)
     public static readonly ShimmerTags Shimmer = new("Shimmer");
     /// <summary>The object that spawns rings of shimmers.</summary>
     public static readonly ShimmerTags ShimmerCircle = new("ShimmerCircle");
-    /// <summary>The bar that shimmer flies to.</summary>
+    /// <summary>The progress bar into which collected shimmers fly.</summary>
     public static readonly ShimmerTags ShimmerUI = new("ShimmerUI");
     public static readonly Tag TokenLooter = StageTags.TokenLooter;
 }

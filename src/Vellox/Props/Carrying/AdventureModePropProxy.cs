@@ -2,7 +2,7 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Represents a draggable prop in an outdoor stage while it is not loaded, and saves its position.</summary>
+/// <summary>Stands in for a draggable prop of an outdoor stage while the prop is not loaded, and saves the position of the prop.</summary>
 public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
 {
     /// <summary>Maximum distance from walkable ground in metres. Props on a crate, on a table, or beside the path are still within reach.</summary>

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Props;
 /// <summary>Marks the height below which a prop has fallen off the stage, into the sea or into clouds. Such a prop soon returns to the stage.</summary>
 public sealed class FallZone : Component
 {
-    private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres: how far below the zone a prop has to be to count as fallen in, and how high the waves rise above the zone
+    private const float MinDepth = 0.2f, WaveHeight = 0.17f;          // metres: a prop this far below the surface has fallen into the water, and the waves rise this far above the surface
 
     private static FallZone? s_current;
 

@@ -156,7 +156,7 @@ public class NavMeshDraggableProp : DraggableProp
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
             if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
-        Array.Clear(_hits, 0, count);                        // do not keep references to an unloaded stage
+        Array.Clear(_hits, 0, count);                        // hits that stay in this array would keep an unloaded stage in memory
         return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 

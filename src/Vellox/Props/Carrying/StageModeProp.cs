@@ -24,7 +24,9 @@ public abstract class StageModeProp : NavMeshDraggableProp
     private static readonly Hit[] s_hits = new Hit[32];
 
     [Authored] private NavigationObstacle? _navMeshObstacle = null;
-    /// <summary>If false, a prop that can't be put down where it was released returns immediately, without a search for a free position nearby.</summary>
+    /// <summary>
+    /// If true, a prop that can't be put down where it was released moves to a free position nearby. If false, it goes back to where it was picked up.
+    /// </summary>
     [Authored] public bool CheckForNearestPlacement { get; set; }
     [Authored] private Renderer? _indicatorRenderer = null;
     [Authored] private Material? _validPlacementMaterial = null, _invalidPlacementMaterial = null;

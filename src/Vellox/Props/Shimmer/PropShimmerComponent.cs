@@ -7,8 +7,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Props.Shimmer;
 
 /// <summary>
-/// Marks props that may contain shimmers, and defines how the player can get them out. If this object has a proxy group, which loads several props, its members
-/// are marked. Otherwise, this object itself is marked.
+/// Marks props that may contain shimmers, and defines how the player can get them out. On an object with a proxy group, which loads several props, this marks
+/// all props of the group. On any other object, it marks the object itself.
 /// </summary>
 public sealed class PropShimmerProxyComponent : Component
 {

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>Defines how many props contain shimmer, and how much. Until the configuration has been loaded, none do.</summary>
+/// <summary>Defines how many props contain shimmers, and how many shimmers. Until the configuration has been loaded, no prop contains any.</summary>
 public sealed class PropShimmerConfiguration : FilterableConfiguration
 {
     public override string Key => "PropShimmer";

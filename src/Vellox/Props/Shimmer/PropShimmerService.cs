@@ -88,7 +88,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
     public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
     public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
 
-    /// <summary>Releases the shimmer of a prop. Each prop releases shimmer only once per visit for each kind of interaction.</summary>
+    /// <summary>Lets the shimmers in a prop jump out. For each kind of interaction, a prop does this only once per visit.</summary>
     private void SpawnShimmer(SceneObject propInstance, List<ObjectProxy> propList, int shimmerCount, float shimmerSpawnRadius)
     {
         if (propList.Find(proxy => ReferenceEquals(proxy.AssetInstance, propInstance)) is not { } proxy) return;

@@ -49,7 +49,7 @@ public abstract class CritterController : Component
 
     public CritterRescueActivityManager? Activity => _activity ??= CoreServices.Get<IActivitiesService>()?.GetActivity(nameof(CritterRescueActivityManager)) as CritterRescueActivityManager;
 
-    /// <summary>Speed of the running animation, from 0 to about 1.</summary>
+    /// <summary>Speed of the animation in which the critter runs, from 0 to about 1.</summary>
     public float SpeedRatio => IsDancing ? DanceSpeedRatio : (_velocity with { Y = 0 }).Length() / (Transform.WorldScale.X * MaxSpeed);
 
     public virtual bool IsDancing => IsBodyDancing;

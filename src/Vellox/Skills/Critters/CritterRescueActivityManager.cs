@@ -10,7 +10,7 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>
-/// A gull asks for help, and only Garrow understands it. The gull runs ahead, waits when he falls behind, and leads him to a haystack in which another
+/// A gull asks for help, and only Garrow understands it. The gull runs ahead, waits for Garrow if he falls behind, and leads him to a haystack in which another
 /// critter is stuck.
 /// </summary>
 public sealed class CritterRescueActivityManager : SkillMission

@@ -18,7 +18,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
 {
     /// <summary>Metres between the guide and the rescued critter when they dance.</summary>
     public const float DistanceFromNPC = 0.3f;
-    /// <summary>Seconds before the player character turns to the critters, and the duration of that turn.</summary>
+    /// <summary>Seconds from the arrival of the player character until it turns to the critters, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
 
     /// <summary>
@@ -34,7 +34,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private HaystackAnimator _haystackAnimator = null!;
     [Authored] private Transform? _cameraFollowTargetTransform = null;
-    /// <summary>Moved to the position that the guide runs to.</summary>
+    /// <summary>The code moves this object to the position that the guide runs to.</summary>
     [Authored] private Transform? _npcSpotTransform = null;
     [Authored] private HaystackCameraHandler? _cameraHandler = null;
     [Authored] private MarkerTarget? _pointer = null;

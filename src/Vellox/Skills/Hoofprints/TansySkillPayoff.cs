@@ -35,7 +35,7 @@ public sealed class TansySkillPayoff : ActivityPayoff
         });
     }
 
-    /// <summary>Ends the animation immediately, even if it has not become visible yet.</summary>
+    /// <summary>Ends the animation of the repaired vase immediately, even if the animation is not visible yet.</summary>
     public void CompleteVisuals()
     {
         if (_visuals != null) _visuals.Complete();

@@ -230,7 +230,7 @@ public sealed class FollowPath : IDisposable
     private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
     /// <summary>
-    /// Returns the step for sampling the spline, as a fraction of the whole spline. For a very short spline, the step is infinite, and there is only a
+    /// Returns the distance between two samples of the spline, as a fraction of its length. Returns infinity for a very short spline, which only has a
     /// checkpoint at the start. A spline is very short if the squared distances between its control points add up to 3 or less.
     /// </summary>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
@@ -283,7 +283,9 @@ public sealed class FollowPath : IDisposable
         for (int i = startIndex; i < startIndex + count && i < _activeCheckpoints.Count; i++) _activeCheckpoints[i].CheckpointObject.SetActive(isActive);
     }
 
-    /// <summary>Processes one checkpoint per call: first completes those that the character has passed, then shows new ones.</summary>
+    /// <summary>
+    /// Processes one checkpoint per call. Completes a checkpoint that the character has passed, or shows a new one if there is no such checkpoint.
+    /// </summary>
     private void RevealNextCheckpoint(ITimer timer)
     {
         int last = LastActiveCheckpointIndex;

@@ -12,7 +12,7 @@ public readonly record struct TargetGroupMember(Transform Target, float Weight, 
 public sealed class CameraZone : Component
 {
     [Authored] private VirtualCamera? _virtualCamera = null;
-    /// <summary>The camera of this zone is active while the player character is in the outer area of this hotspot.</summary>
+    /// <summary>The camera is active while the player character is in the outer area of this hotspot.</summary>
     [Authored] private Hotspot? _subjectZone = null;
     /// <summary>The camera does not leave this volume.</summary>
     [Authored] private Collider? _confiner = null;

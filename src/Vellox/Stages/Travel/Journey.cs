@@ -87,7 +87,7 @@ public static class Journey
         if (CoreServices.Get<ITheatreService>()?.ActiveStage is Stage stage)
         {
             if (isByExit && CoreServices.Get<TelemetryService>() is { } telemetry) telemetry.IsExitingStageFromHotspot = true;
-            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // an exception must not keep the next view from opening behind the loading screen
+            Guard.Run(stage.InvokeStageExit, flowAction, stage);      // even after an exception, the next view has to open behind the loading screen
         }
         trigger();
     }

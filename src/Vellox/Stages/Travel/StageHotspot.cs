@@ -31,7 +31,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     private string _destinationFlowKey = "";
     private bool _isHidden, _isCharacterWaiting;
-    private bool _isCharacterIgnored;                       // the character is inside, but the player has not sent it here
+    private bool _isCharacterIgnored;                       // the character is in the area of this exit, but the player has not sent it there
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 

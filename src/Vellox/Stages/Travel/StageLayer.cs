@@ -57,7 +57,7 @@ public sealed class StageLayer : IStageLayer
         Guard.Raise(Loaded, this);
     }
 
-    /// <summary>Unloads this layer of the stage. If it is still loading, this is cancelled. Otherwise, the layer would appear in the next stage.</summary>
+    /// <summary>Unloads this layer of the stage. If the layer is still loading, cancels that, so that it does not appear in the next stage.</summary>
     public void Unload()
     {
         _probes.Clear();

@@ -67,9 +67,8 @@ public sealed class FtuxSaveDataWriter
         Write(FtuxSaveKeys.DollhouseFtuxCompleted, data.IsDollhouseFtuxCompleted);
     }
 
-    /// <remarks>
-    /// Does not save <c>false</c> if the key does not exist yet, because this new value would be uploaded. If the player has completed the tutorial on another
-    /// device, it could overwrite the value <c>true</c> that was uploaded there.
+    /// If the key does not exist yet, only <c>true</c> is saved. A new <c>false</c> would be uploaded to the cloud. There, it could replace a <c>true</c> from
+    /// another device on which the player has already completed the tutorial.
     /// </remarks>
     private void Write(string key, bool isCompleted)
     {

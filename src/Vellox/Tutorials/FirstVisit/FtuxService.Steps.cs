@@ -197,8 +197,7 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Called when the player has collected the shimmer at the end of the row. Other shimmer in the row that the player has missed counts as collected, and is
-    /// removed.
+    /// Called when the player has collected the last shimmer of the row. Shimmers that the player has missed on the way count as collected, and are removed.
     /// </summary>
     private void OnShimmerStepEndTriggered(IToken token)
     {
@@ -238,8 +237,8 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        // Enable the trail after the reminder to go to the NPC has been set up. If the character is already there, the mission starts immediately, and stops
-        // the reminder.
+        // This has to come after the call above, which starts the reminder to go to the NPC. If the character is already there, enabling the trail starts the
+        // mission immediately, and that stops the reminder.
         _tansySkill.EnableActivity();
     }
 

@@ -130,7 +130,7 @@ public sealed partial class FtuxService
 
     // ---- Camera ----
 
-    /// <summary>Moves the stage's streaming probes to a new parent. The stage is loaded around them.</summary>
+    /// <summary>Moves the probes of the stage to a new parent. Probes load the objects of the stage that are near them.</summary>
     internal static void AttachProbes(Transform parent)
     {
         foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])

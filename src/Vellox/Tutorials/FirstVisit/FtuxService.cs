@@ -38,7 +38,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     public FtuxService()
     {
-        // The tutorial may count as completed only because of other save data. Save its own flag as well, because the other data may be lost later.
+        // The tutorial also counts as completed if other save data shows this. That data may be lost later, so save the tutorial's own flag as well.
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);
         _idleTimer = new(this, 0);
         _idleTimer.Completed += _ =>

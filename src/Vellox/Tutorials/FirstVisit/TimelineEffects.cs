@@ -34,7 +34,7 @@ public sealed class TimelineBubbleMakerEffect : Component
     }
 }
 
-/// <summary>Makes a character of the cutscene walk.</summary>
+/// <summary>Lets a character walk during a cutscene.</summary>
 public sealed class TimelineCharacterMover : Component
 {
     [Authored] private Navigator? _characterNavigator = null;

@@ -4,9 +4,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>
-/// Adds the props with which the room tutorial begins. After the tutorial they belong to the player, and are saved like all other props. If the tutorial
-/// is already complete, they are not shown.
+/// Adds the props with which the room tutorial begins. They belong to the player from then on, and are saved like all other props. So this component adds
+/// nothing if the tutorial has already been completed. is already complete, they are not shown.
 /// </summary>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {

@@ -7,7 +7,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
 
     /// <summary>ID by which <see cref="FtuxDollhouseHintsManager"/> finds this pointer.</summary>
     [Authored] private string _visualId = "";
-    /// <summary>The image. Its pivot is the point that touches the target.</summary>
+    /// <summary>The image of the pointer, such as a pointing glove. Its pivot is the fingertip, which touches the target.</summary>
     [Authored] private LayoutRect? _visuals = null;
     /// <summary>To show a tap, the image of a glove or brush rotates around this point. Relative to the size of the image.</summary>
     [Authored] private Vector2 _rotationPivot = new(0.5f);
@@ -17,7 +17,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private Vector3 _tapTweenRotation = new(0, 0, 30);
     [Authored] private int _tapTweenLoops = 2;
     [Authored] private Ease _scaleEase = Ease.InOutSine, _ease = Ease.InOutSine, _tapTweenEase = Ease.InBounce;
-    /// <summary>Distance on the canvas between the target and the pointer, if the pointer shows a tap.</summary>
+    /// <summary>Distance on the canvas between the target and the pointing glove, while the glove shows the player where to tap.</summary>
     [Authored] private Vector3 _tapOffset = new(0.5f, 0.5f, 0);
     /// <summary>Distance on the canvas between the target and the pointer, if the target is an object in the room and not part of the UI.</summary>
     [Authored] private Vector2 _worldSpacePositionOffset = new(0, 1);
