@@ -11,11 +11,11 @@ internal sealed class DrawSchedule
     /// <summary>Returns the time between two images in seconds.</summary>
     /// <param name="refreshRate">Of the display, in Hz. Drivers round it down, for example from 59.94 to 59.</param>
     /// <param name="frameRate">
-    /// The number of images per second that is sufficient. The real one may be higher, but it is only lower if the display is slower.
+    /// The number of images per second that is sufficient. The result can be a higher frame rate, but never a lower one, unless the display itself is slower.
     /// </param>
     public static float IntervalFor(int refreshRate, float frameRate) => (float)RefreshesFor(refreshRate, frameRate) / refreshRate;
 
-    /// <summary>Returns whether to draw an image now. If so, the next one is due after the interval.</summary>
+    /// <summary>Returns whether to draw an image now. If so, the next one is due after the time that <see cref="IntervalFor"/> returns.</summary>
     /// <param name="now">In seconds. Frames may begin up to a quarter of a refresh early or late.</param>
     public bool Begin(double now, int refreshRate, float frameRate)
     {

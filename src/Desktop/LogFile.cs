@@ -4,14 +4,14 @@ using System.Text.RegularExpressions;
 namespace Desktop;
 
 /// <summary>
-/// Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too. User names in paths are removed,
-/// so that parents can send the files to the publisher.
+/// Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too. User names in paths are
+/// removed, so that parents can send the files to the publisher.
 /// </summary>
 internal sealed class LogFile
 {
     public const string Name = "Log.txt", PreviousName = "Log-previous.txt";
 
-    /// <summary>In characters. Otherwise, an error that is logged in each frame would fill the disk.</summary>
+    /// <summary>Maximum length of the file in characters. Without a limit, an error that is logged in each frame would fill the disk.</summary>
     private const int MaxLength = 1_000_000;
 
     private readonly StringBuilder unwritten = new();
@@ -22,7 +22,8 @@ internal sealed class LogFile
     private static Regex UserNames { get; } = FindUserNames();
 
     /// <summary>
-    /// Begins a new file. Must not be called while another instance of the program uses the same folder. Earlier lines are written to the new file, too.
+    /// Begins a new file. Must not be called while another instance of the program uses the same folder. Lines that were logged before this call are written to
+    /// the new file, too.
     /// </summary>
     public void Open(string folder)
     {

@@ -10,8 +10,8 @@ namespace Desktop;
 /// <remarks>Memory that was only needed for loading is returned to the system afterwards.</remarks>
 internal static unsafe class SystemMemory
 {
-    // The memory mappings of program code at the last call of ReleaseCode. The next call only frees mappings that already existed at that time. A newer mapping
-    // may be temporary: it could be removed during the call, and its addresses could already contain other data when they are freed.
+    // The memory mappings of program code at the last call of ReleaseCode. A call only frees mappings that already existed at the previous call. A newer
+    // mapping may be temporary. If it disappeared during the call, its addresses could be used for other data, and freeing them would destroy that data.
     private static HashSet<string> lastMappings = [];
 
     public static void Keep()

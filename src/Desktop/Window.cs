@@ -59,7 +59,7 @@ internal sealed class Window : IDisposable
         if (isSizeSaved)
         {
             WindowSize.Restore();
-            Raylib.SwapScreenBuffer();                      // some drivers only apply the new size here; without this, the first frame would be too low in the window
+            Raylib.SwapScreenBuffer();                      // some drivers only apply the new size here; without this, the first frame would be drawn too far down in the window
         }
         if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Gpu.BeginWindow();
@@ -119,7 +119,8 @@ internal sealed class Window : IDisposable
             if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();
             return;
         }
-        // In the background, frames are slow on purpose. A hidden window is used to create images, which must not depend on the speed of the machine.
+        // Slow frames lower the resolution. They are not counted in the background, where frames are slow on purpose, and for a hidden window, which creates
+        // images that must not depend on the speed of the machine.
         if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate));
         (lastDraw, wasFocused) = (now, isFocused);
         Painter.Draw();

@@ -277,7 +277,9 @@ internal sealed class BatchRenderer
         program.Use();                                      // SetBlendMode makes the library draw its own pending batch, which deactivates this shader program
     }
 
-    /// <summary>Converts the number of a blend factor in content files to that of the graphics API.</summary>
+    /// <summary>
+    /// Content files contain blend factors as numbers. Converts such a number to the constant that the graphics API uses for the same factor.
+    /// </summary>
     private static int Factor(float factor) => (int)factor switch
     {
         0 => 0,

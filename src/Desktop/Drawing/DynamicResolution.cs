@@ -10,7 +10,7 @@ namespace Desktop.Drawing;
 internal sealed class DynamicResolution
 {
     private const float CheckInterval = 2;                  // seconds between two checks
-    private const float SettlingTime = 3;                   // seconds in which a new stage may be late, because textures and shaders are still being loaded
+    private const float SettlingTime = 3;                   // seconds; the first frames of a stage may take longer, because textures and shaders are still being loaded, so they are not counted
     private const float MaxFrameTime = 0.1f;                // seconds; a frame that took longer counts as if it had taken this long, because a single hitch must not change the resolution
     private const float Tolerance = 4 / 3f;                 // a frame is late if it takes this many times as long as planned
     private const float ManyLate = 0.6f, FewLate = 0.05f;   // the resolution is lowered if more than this fraction of the frames is late (ManyLate), and can only be raised if fewer are late (FewLate)
@@ -21,12 +21,12 @@ internal sealed class DynamicResolution
 
     private int step, frames, lateFrames;
     private float checkedTime, settlingTime = SettlingTime, timeOnSchedule, raiseDelay = MinDelay;
-    private float trialTime;                                // remaining seconds of the last attempt; 0 if it has succeeded or failed
+    private float trialTime;                                // remaining seconds in which late frames would mean that the last increase has failed; 0 if its outcome is known
 
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
     public float Scale => scales[step];
 
-    /// <summary>Call this when another stage appears. Its first frames are ignored.</summary>
+    /// <summary>Call this when another stage appears. Its first frames have no influence on the resolution, because they take longer.</summary>
     public void BeginStage()
     {
         settlingTime = SettlingTime;

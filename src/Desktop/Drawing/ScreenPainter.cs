@@ -31,7 +31,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public int Triangles => batchRenderer.Triangles;
 
     /// <summary>
-    /// Whether the image is still that of the last frame. False if it has to be drawn in another size, or if code has drawn over it since then.
+    /// True if the screen still shows the last image. False if the image has to be drawn in another size, or if code has drawn over it since then.
     /// </summary>
     public bool HasWholeImage => isWhole && (screen!.Width, screen.Height) == ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
 
@@ -118,7 +118,7 @@ internal sealed unsafe class ScreenPainter : Painter
             var (width, height) = ((int)Display.Main.RenderingSize.X, (int)Display.Main.RenderingSize.Y);
             if (screen?.Width == width && screen.Height == height) return screen;
             screen?.Dispose();
-            dynamicResolution = new();                      // another number of pixels takes another time
+            dynamicResolution = new();                      // the time that a frame takes depends on the number of pixels, so start to measure again
             return screen = new GpuTarget(width, height);
         }
     }
@@ -282,7 +282,7 @@ internal sealed unsafe class ScreenPainter : Painter
     public override bool PrepareNext()
     {
         bool isCompiled = false;
-        return Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this) && isCompiled;     // a stage without one of its shaders still has to load
+        return Guard.Run(() => isCompiled = batchRenderer.CompileNext(QualityLevel.Of(Quality.Level)), this) && isCompiled;     // while a shader is missing, the stage counts as loading
     }
 
     public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)

@@ -7,7 +7,9 @@ namespace Desktop.Drawing;
 internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
 /// <summary>Everything that decides which shader program draws an object.</summary>
-/// <param name="IsTextured">Whether the material needs more than the vertex colours. Like the next two, only for <see cref="Shader.Toy"/>.</param>
+/// <param name="IsTextured">
+/// Whether the material needs more than the vertex colours. Only used by <see cref="Shader.Toy"/>, like HasLamps and IsCutAway.
+/// </param>
 /// <param name="HasLamps">Whether there are lights near the camera.</param>
 /// <param name="IsFaded">Whether the object is partly transparent because it hides the camera's target.</param>
 /// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>

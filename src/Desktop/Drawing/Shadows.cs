@@ -5,7 +5,7 @@ namespace Desktop.Drawing;
 
 /// <summary>
 /// The shadow map of the sun. Static objects and objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of these
-/// objects has changed. Moving objects are drawn to a copy of the static map. Their old shadows are erased first, by copying only the areas that contain them
+/// objects has changed. Moving objects are drawn to a copy of the static map. Before that, their old shadows are erased: the areas that contain them are copied
 /// from the static map again.
 /// </summary>
 internal sealed class Shadows

@@ -181,7 +181,7 @@ public sealed unsafe class AudioDevice : IDisposable
     }
 
     /// <param name="samples">Number of samples that the device has requested since it was opened.</param>
-    /// <param name="seconds">Time since then, by the computer's clock.</param>
+    /// <param name="seconds">Time since the device was opened, by the computer's clock.</param>
     internal static bool PlaysInRealTime(long samples, double seconds) => (double)samples / AudioClock.SampleRate <= seconds * MaxSpeed + MaxLead;
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

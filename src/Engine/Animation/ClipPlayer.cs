@@ -23,7 +23,7 @@ public sealed class ClipPlayer : Component
     [Authored] public string Automatic { get; set; } = "";
 
     /// <summary>
-    /// Time in seconds within the automatic clip at which its playback begins. Give identical objects different times, so that they do not move in unison.
+    /// The position in seconds at which the automatically played clip begins. Give identical objects different positions, so that they do not move in unison.
     /// </summary>
     [Authored] public float AutomaticTime { get; set; }
 

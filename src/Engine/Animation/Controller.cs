@@ -109,8 +109,8 @@ public sealed class BlendPoint
     [Authored] public float At { get; set; }
     /// <summary>
     /// The speed in metres per second at which the character walks in this clip. While the character walks, the clip whose speed is closest to the actual speed
-    /// is played. Its playback speed is adjusted, so that the feet do not slide. A character that is moved by something else should not make steps. In this
-    /// case, set the float <see cref="ControllerState.BlendBy"/> to 0: the speed then has no effect on the clips.
+    /// is played. Its playback speed is adjusted, so that the feet do not slide. A character that does not walk itself, but is carried or pushed, should not
+    /// make steps. In this case, set the float <see cref="ControllerState.BlendBy"/> to 0: the speed then has no effect on the clips.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }

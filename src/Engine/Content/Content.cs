@@ -160,7 +160,7 @@ public static class Content
     }
 
     /// <summary>
-    /// Unloads a scene. The handle with which the scene was loaded is released in a later frame, immediately before the returned handle completes.
+    /// Unloads a scene. The returned handle completes in a later frame. Immediately before that, the handle with which the scene was loaded is released.
     /// </summary>
     public static Handle<SceneInstance> UnloadScene(SceneInstance instance)
     {

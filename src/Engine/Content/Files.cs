@@ -17,7 +17,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>Reads a file that is in a bundle. Null for a file on the disk.</summary>
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
-    /// <summary>Finds other files by the paths that are written in this file.</summary>
+    /// <summary>Finds the other content files to which this content file refers.</summary>
     public ContentResolver Home => Bundle?.Home ?? ContentResolver.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;

@@ -18,7 +18,10 @@ public abstract class Handle : IWait
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
-    /// <summary>Releases the result. A copy of a template is destroyed, and a bundle is closed if it is no longer in use. A second call does nothing.</summary>
+    /// <summary>
+    /// Releases the result. If the result is a copy of a template, the copy is destroyed. If it is a bundle, the bundle is closed when nobody else uses it. A
+    /// second call does nothing.
+    /// </summary>
     public void Release()
     {
         if (!IsValid) return;

@@ -69,7 +69,7 @@ public static class Resources
 
     // ---- Load ----
 
-    /// <summary>If the type is a component, loads a template that contains one.</summary>
+    /// <summary>Loads an asset. If the type is a component, loads a template that contains this component, and returns the component.</summary>
     public static T? Load<T>(string path) where T : class => ContentResolver.App.Load<T>(path);
     public static object? Load(string path, Type type) => ContentResolver.App.Load(path, type);
 

@@ -35,8 +35,8 @@ public static class Spelling
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // Some values in a file are only read if another value is there as well. If the name of the other value is misspelt, both have no effect, although one
-        // of the names is correct. In this case, log only the misspelt name.
+        // A file may have a value that is only read together with a second one. If the name of the second value is misspelt, neither of them is read, although
+        // the name of the first one is correct. In this case, log only the misspelt name.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
@@ -72,7 +72,7 @@ public static class Spelling
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
                 smallest = Math.Min(smallest, row[j]);
             }
-            // From here on, all distances are above the maximum. Ending here saves most of the time, since thousands of names are compared.
+            // From here on, the names differ in more letters than allowed. Ending here saves most of the time, since thousands of names are compared.
             if (smallest > maxDistance && previousSmallest > maxDistance) return int.MaxValue;
             previousSmallest = smallest;
             var spare = lastButOne;

@@ -68,7 +68,7 @@ public static class SafeFile
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
     /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
     /// <exception cref="IOException">
-    /// Thrown if the file or its backup exists but cannot be opened, and the other one contains no usable data. The caller must not overwrite the file in this
+    /// Thrown if one of the two files exists but cannot be opened, and the other one contains no usable data. The caller must not overwrite the file in this
     /// case, because its data may be intact.
     /// </exception>
     public static T? ReadWithBackup<T>(string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null) where T : class

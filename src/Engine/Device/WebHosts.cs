@@ -14,7 +14,7 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
 }
 
 /// <summary>
-/// Web servers that the program simulates itself. The app uses them for web pages that are delivered with it. In tests, they respond to all requests.
+/// Web servers that the program simulates itself. The app uses them to show web pages that are part of its content. In tests, they respond to all requests.
 /// </summary>
 public static class WebHosts
 {

@@ -284,7 +284,7 @@ public abstract class DownloadHandler : IDisposable
     protected internal virtual void ReceiveContentLength(ulong length) { }
     /// <summary>
     /// Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as writing to a file. The main thread may end
-    /// the request at the same time.
+    /// the request while this method runs.
     /// </summary>
     protected internal virtual void Store(byte[] chunk, int length) { }
     /// <summary>Returns false to end the request. The array is reused for the next chunk.</summary>
@@ -326,6 +326,6 @@ public sealed class DownloadBuffer : DownloadHandler
 /// <summary>Accepts or refuses a server by its certificate. Called on another thread.</summary>
 public abstract class CertificateHandler
 {
-    /// <param name="errors">What the default check has found, including a wrong host name.</param>
+    /// <param name="errors">The errors that the default check has found. They include a certificate for another host name.</param>
     protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors errors);
 }

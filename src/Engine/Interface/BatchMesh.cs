@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Flat triangles that share a texture and a material.</summary>
+/// <summary>Triangles of a canvas that share a texture and a material, and are drawn together.</summary>
 internal sealed class Batch
 {
     private Material? copy, original;

@@ -161,8 +161,8 @@ internal sealed class CanvasBatcher(Canvas canvas)
     }
 
     /// <summary>
-    /// Returns an existing batch that the graphic can join, or a new one. Later batches are drawn on top, so the graphic can't join a batch if it overlaps one
-    /// of the batches after it.
+    /// Returns an existing batch that the graphic can join, or a new one. Later batches are drawn on top. So if the graphic overlaps a batch, it can't join an
+    /// earlier one.
     /// </summary>
     private Batch FindBatch(Graphic graphic, Rect rect)
     {

@@ -31,8 +31,8 @@ public abstract class Graphic : Component, ILayoutSource
     }
 
     /// <summary>
-    /// True if content or code has set the colour. When a graphic is copied, setting the colour of the copy makes this flag true at first. But fields are
-    /// copied after properties, so the copy ends up with the flag of the original.
+    /// True if content or code has set the colour. A copy of a graphic gets the same value: copying the colour sets this flag to true, but the flag itself is
+    /// copied afterwards.
     /// </summary>
     [Authored] private protected bool HasColor;
 
@@ -63,7 +63,7 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    /// <summary>True if pointers hit this graphic, and don't reach the ones behind it.</summary>
+    /// <summary>If true, the graphic receives the touches on it, and the graphics behind it don't.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
     /// <summary>

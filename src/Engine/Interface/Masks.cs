@@ -9,7 +9,7 @@ public abstract class ClippingArea : Component
     protected internal override void OnEnabled() => Canvas.Reorder(Transform);
     protected internal override void OnDisabled() => Canvas.Reorder(Transform);
 
-    /// <summary>Returns whether a world position is inside this clipping area and all those above it.</summary>
+    /// <summary>Returns whether a world position is inside this clipping area and all clipping areas that contain it.</summary>
     internal bool Contains(Vector3 world)
     {
         for (var area = this; area is not null; area = area.Outer)

@@ -79,7 +79,8 @@ public sealed class NavigationMesh : Component
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
     /// <param name="isBlocked">
-    /// True if obstacles block every way to the goal, but some of them give way. The path then leads through these obstacles, and its status is Partial.
+    /// True if obstacles block all paths to the goal, but some of these obstacles can be pushed aside. The path then leads through these obstacles, and its
+    /// status is Partial.
     /// </param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {

@@ -5,7 +5,7 @@ public enum ObstacleShape { Box, Capsule }
 /// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still. It may move at any time.</summary>
 public sealed class NavigationObstacle : Component
 {
-    private const float MaxSlimRadius = 0.4f;               // metres; a walker can push its way through capsules up to this radius
+    private const float MaxSlimRadius = 0.4f;               // metres; a walker can push its way through an obstacle that is a capsule, such as another character, up to this radius
 
     private Footprint? footprint;
     private float footprintFor;

@@ -51,7 +51,7 @@ public sealed class Navigator : Component
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
     /// <summary>
-    /// Length of the body from nose to tail, in metres. Zero for a body that is as long as wide: it is a circle with the radius <see cref="Radius"/>.
+    /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius <see cref="Radius"/>.
     /// </summary>
     [Authored] public float Length { get; set; }
     [Authored] public float Height { get; set; } = 1.2f;

@@ -58,8 +58,8 @@ public static class KnownTypes
     }
 
     /// <summary>
-    /// If an engine type and a component type of the app have the same short name, this name always stands for the engine type. The type of the app can then
-    /// only be found by its full name. Returns the type of the app that is hidden by <paramref name="found"/> in this way, or null if there is none.
+    /// The engine and the app can each have a component type with the same short name. This name always stands for the type of the engine, so the one of the
+    /// app can only be found by its full name. Returns the app's type with the same short name as <paramref name="found"/>, or null if there is none.
     /// </summary>
     internal static Type? HiddenBy(Type found, string name)
     {

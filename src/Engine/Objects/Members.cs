@@ -66,7 +66,7 @@ internal sealed class Member
     }
 }
 
-/// <summary>All members of a type that content can set. The members of its base types are listed first.</summary>
+/// <summary>All fields and properties of a type whose values can be set in content files. Those of its base types are listed first.</summary>
 internal sealed class Members
 {
     private const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

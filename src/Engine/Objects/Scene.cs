@@ -146,8 +146,9 @@ public sealed class Scene
     }
 
     /// <summary>
-    /// Destroys all objects. Some of them create a new object in OnDestroyed: a balloon, for example, creates the next balloon. The second loop destroys these
-    /// new objects. They may create objects, too, but these do not wake any more. An object that has never woken creates nothing, so the loop comes to an end.
+    /// Destroys all objects. Some objects create a new one in OnDestroyed: a balloon, for example, creates the next balloon. The second loop destroys these new
+    /// objects. OnWake is no longer called for objects that are created from then on, so they create nothing when they are destroyed, and the loop comes to an
+    /// end.
     /// </summary>
     private void EndRoots()
     {

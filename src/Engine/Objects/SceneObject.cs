@@ -31,7 +31,9 @@ public sealed class SceneObject : EngineObject
 
     internal IReadOnlyList<Component> Components => components;
     internal bool IsKeptOutOfCopies { get; private set; }
-    /// <summary>True if a component has a callback for contacts or triggers. Physics doesn't search for contacts between other objects.</summary>
+    /// <summary>
+    /// True if a component of this object has a callback for contacts or triggers. Physics ignores contacts between two objects without such a callback.
+    /// </summary>
     internal bool HandlesContacts { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
@@ -74,7 +76,7 @@ public sealed class SceneObject : EngineObject
     /// <summary>Called when the parent, the layer or the canvas of this object has changed. Also invalidates the cached values of the children.</summary>
     internal void InvalidateIsInUI()
     {
-        if (isInUI is null) return;                         // the values of the children depend on this one, so they are not cached either
+        if (isInUI is null) return;                         // already invalid; then the values of all children are invalid, too, because they depend on this one
         isInUI = null;
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsInUI();
     }

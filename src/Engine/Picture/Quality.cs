@@ -25,7 +25,7 @@ public static class Quality
     public static int Level { get; private set; } = 2;
     public static string Name => Names[Level];
 
-    /// <summary>Returns the index of a level, or -1 for an unknown name. Ignores case.</summary>
+    /// <summary>Returns the index of the quality level with this name, or -1 for an unknown name. Ignores case.</summary>
     public static int Find(string name)
     {
         for (int i = 0; i < Names.Count; i++)

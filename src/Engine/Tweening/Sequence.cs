@@ -73,7 +73,7 @@ public sealed class Sequence : Tween
             position = IsBackward(loop) ? LoopDuration : 0;
             isLoopStartDue = true;
         }
-        // Runs backwards through earlier loops. This is only necessary if the sequence is part of another one that plays backwards.
+        // Plays backwards through the earlier repetitions of this sequence. This is only necessary if it is part of another sequence that plays backwards.
         while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
             RunTo(IsBackward(loop) ? LoopDuration : 0);

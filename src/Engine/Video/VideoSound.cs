@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The sound of a video: one of its tracks, which is played either through an audio source or without one.</summary>
+/// <summary>Plays one of the sound tracks of a video, either through an audio source or directly.</summary>
 internal sealed class VideoSound
 {
     private readonly Voice direct = new();

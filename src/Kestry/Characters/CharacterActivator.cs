@@ -46,8 +46,8 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore characters other than the requested one. If there is no descriptor for the ID of the loaded character, the character is the requested one, but
-        // its template contains a wrong ID.
+        // Ignore characters other than the requested one. An ID without a descriptor belongs to no other character: then this is the requested character, whose
+        // template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

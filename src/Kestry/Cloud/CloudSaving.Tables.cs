@@ -73,7 +73,7 @@ public sealed partial class CloudSaving
         if (key.IsEncrypted) Saved.AddEncryptedKey(key.KeyName);
     }
 
-    /// <summary>Whether a value of the declared type is saved.</summary>
+    /// <summary>Returns whether this device has a saved value for the key, with the type that <see cref="CloudKeys"/> declares.</summary>
     private static bool IsSaved(KeyValue key) => HasValue(key) && LocalText(key) is not null;
     private static bool HasWrongType(KeyValue key) => HasValue(key) && LocalText(key) is null;
     private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
@@ -128,7 +128,8 @@ public sealed partial class CloudSaving
     // ---- Wildcard keys ----
 
     /// <summary>
-    /// If a wildcard of the table matches the key name, adds the key to the table, and saves the key name for the next launch. Otherwise returns null.
+    /// If a wildcard of the table matches <paramref name="keyName"/>, adds a key with this name to the table, and saves the name for the next launch. Otherwise
+    /// returns null.
     /// </summary>
     private static KeyValue? DeclareMatching(TableKey table, string keyName)
     {

@@ -129,7 +129,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
-    /// <summary>Validates the user. The callbacks run when the result is final, after retries if necessary.</summary>
+    /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>
     private void Validate(Action? success = null, Action? failure = null)
     {
         _logger.Log("Attempting to validate user...");

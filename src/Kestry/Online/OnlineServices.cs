@@ -33,7 +33,7 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 
     /// <summary>Address of the service that finds out which advertisement has led to the installation.</summary>
     [Authored] public string AttributionURL { get; set; } = "";
-    /// <summary>ID of the project that uses the test environment of the service at <see cref="AttributionURL"/>.</summary>
+    /// <summary>ID of a project for tests. Its requests go to the test environment of the service at <see cref="AttributionURL"/>.</summary>
     [Authored] public string TestProjectID { get; set; } = "";
 
     /// <summary>Salt of the hash that verifies the ID lists of ad services. The tools that create the lists use the same one.</summary>

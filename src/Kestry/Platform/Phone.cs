@@ -25,7 +25,8 @@ public sealed class Phone
     public Action? RatingRequest { get; set; }
     public HashSet<PermissionMediaType> DeniedPermissions { get; } = [];
     /// <summary>
-    /// Lets the user pick a photo, and passes it to the callback as Base64 text of a PNG or JPEG file. Null on a desktop computer, which has no gallery.
+    /// Lets the user pick a photo, and passes it to the callback as Base64 text of a PNG or JPEG file. This property is null on a desktop computer, which has
+    /// no gallery.
     /// </summary>
     public Action<Action<string>>? PhotoPicker { get; set; }
     /// <summary>The maximum size that the app has requested for picked photos.</summary>

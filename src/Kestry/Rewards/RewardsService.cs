@@ -111,12 +111,12 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // The saved value may be wrong. If it is higher than the sum of all thresholds in the table, reduce it: otherwise, the next point would earn all
-        // remaining rewards.
+        // The saved number of points may be wrong. If it is higher than the sum of all thresholds in the table, reduce it. Otherwise, it would exceed the
+        // threshold of each remaining reward, and the next point would earn them all.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // A counter has no threshold if there was no reward for it when it was added. Sets the missing thresholds if there are rewards now.
+    // When a counter is added without any reward for it, it has no threshold. Sets the missing thresholds of counters for which there are rewards now.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -139,7 +139,7 @@ public sealed class RewardsService : IRewardsService
         }
         var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, this method is called again when the counter gets its next point
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // if GetItems() fails, this method is called again after the player's next point
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;

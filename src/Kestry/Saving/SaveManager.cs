@@ -141,7 +141,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     // ---- Keys ----
 
-    /// <summary>Makes the key secure. If it has a value in the preferences, the value is moved to the save file.</summary>
+    /// <summary>
+    /// Lets values of this key be saved in the encrypted save file. If the key already has a value in the preferences, the value is moved there.
+    /// </summary>
     public void AddEncryptedKey(string key)
     {
         _secure.AddKey(key);
@@ -170,8 +172,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>
-    /// Returns whether the value of this key is in the save file, and not in the preferences. This is the case for registered keys, and for keys that only the
-    /// save file contains. If both contain an unregistered key, the value in the preferences is used, because it is newer.
+    /// Returns whether to read the value of this key from the save file, and not from the preferences. True for registered keys, and for keys that only the
+    /// save file contains. If both contain an unregistered key, the value in the preferences is newer.
     /// </summary>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 

@@ -13,8 +13,8 @@ namespace Kestry.Serialization;
 /// missing, so that the loss is noticed now, and not at the next launch.
 /// </summary>
 /// <remarks>
-/// An object passes the check if all of its fields have been restored. Fields that are not meant to be saved may differ. A collection passes if all of its
-/// elements have been restored. The check creates each object a second time, so constructors must not have side effects.
+/// An object passes the check if all of its fields have the same values after saving and loading. Fields that are not meant to be saved may differ. A
+/// collection passes if all of its elements are still there. The check creates each object a second time, so constructors must not have side effects.
 /// </remarks>
 internal sealed class RoundTripCheck
 {

@@ -37,8 +37,8 @@ public sealed class TouchHandler
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>
     /// True if a tap on this object sends a character to it. The camera follows the character, so the object can slide away from under the finger. For this
-    /// reason, a touch that lasts long or soon leaves the object still counts as a tap, and a second tap at the same position on the screen counts as a
-    /// repetition of the first tap.
+    /// reason, a touch still counts as a tap if it lasts long, or if it is no longer on the object when it ends. And a second tap at the same position on the
+    /// screen counts as a repetition of the first tap.
     /// </summary>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }

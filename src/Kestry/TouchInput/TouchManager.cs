@@ -176,7 +176,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     /// <summary>
     /// Returns the object that a tap would press, or null. This is the first object under the tap if it is a button or has a 2D collider. Otherwise, it is the
-    /// first walk target, even behind other objects.
+    /// first object to which a tap would send the character, even if it is behind other objects.
     /// </summary>
     private SceneObject? FindTapTarget(Vector2 position)
     {

@@ -32,7 +32,7 @@ internal static class ConversationPose
     /// Moves the player character beside an NPC that is about to speak. In front of the NPC, the character would hide it. Behind the NPC, it would make the
     /// NPC turn its back to the camera.
     /// </summary>
-    /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The character does not stand in front of it.</param>
+    /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The player character does not stand in front of it.</param>
     public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = SideDistance)
     {
         if (camera == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return;

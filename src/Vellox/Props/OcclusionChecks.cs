@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Props;
 internal static class OcclusionChecks
 {
     private const float MinWallDistance = 0.4f;                      // minimum distance in metres between the prop and a wall that occludes it
-    private const float FingerRadius = 0.2f;                      // metres in the stage that a finger on the screen covers; posts and railings are narrower, and occlude nothing
+    private const float FingerRadius = 0.2f;                      // metres in the stage that a finger on the screen covers; objects that are narrower than this, such as posts and railings, do not count as an obstacle
 
     private static readonly Vector2[] _fingerOffsets = [default, new(-FingerRadius, 0), new(FingerRadius, 0), new(0, FingerRadius), new(0, -FingerRadius)];
 

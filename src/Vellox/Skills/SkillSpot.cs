@@ -127,8 +127,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     }
 
     /// <summary>
-    /// Activates the character that can help, and sends it to the NPC. Called for taps on the face above the NPC, because the voiceover "Tap his face!" can
-    /// refer to this face as well as to the one in the tray.
+    /// The marker above the NPC shows the face of the character that can help. This method activates that character, and sends it to the NPC. Called when the
+    /// player taps the marker, because the voiceover "Tap his face!" can refer to this face as well as to the one in the tray.
     /// </summary>
     public bool CallCharacter()
     {

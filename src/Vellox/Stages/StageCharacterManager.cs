@@ -290,8 +290,8 @@ public sealed class StageCharacterManager
     }
 
     /// <param name="initialProbeSet">
-    /// True for the first character in a stage: it is placed at the position of the probe, around which the stage loads its objects. Otherwise, the probe is
-    /// moved to the character.
+    /// True for the first character in a stage. This character is moved to the probe, the object around which the stage is loaded. For any other character, the
+    /// probe is moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {

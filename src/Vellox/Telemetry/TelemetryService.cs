@@ -166,7 +166,7 @@ public sealed partial class TelemetryService
         return total;
     }
 
-    /// <summary>Rounds up, so that a minute that has only begun counts.</summary>
+    /// <summary>Rounds up to whole minutes.</summary>
     private static int ToMinutes(float seconds) => (int)MathF.Ceiling(seconds / 60);
 
     // ---- Current visit ----

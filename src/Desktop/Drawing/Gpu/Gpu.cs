@@ -128,7 +128,7 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>
-    /// Call this before creating or changing a texture. To do either, the graphics library binds the texture to the active slot, and so replaces the texture
+    /// Call this before creating or changing a texture. The graphics library binds that texture to the active slot, and thus removes the texture that was bound
     /// there. This method activates slot 0, so that the textures in all other slots stay bound.
     /// </summary>
     public static void BeginLoading()

@@ -36,8 +36,8 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        // A large mesh is split into pieces like this one, each with its own index buffer. For each part of the mesh that has its own material, this is the
-        // position in the index buffer at which the part ends.
+        // A large mesh is split into pieces, each with its own index buffer. If the mesh has several materials, the indices in the buffer are grouped by
+        // material, and this array contains the end of each group.
         public int[] Ends = [];
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }

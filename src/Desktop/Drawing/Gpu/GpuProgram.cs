@@ -23,7 +23,9 @@ internal sealed unsafe class GpuProgram : IDisposable
     private readonly Shader? shader;
 
     public uint Id { get; }
-    /// <summary>The <see cref="VisibleSet.Number"/> of the last set of objects for which the camera, the light and the shadows were sent to the GPU.</summary>
+    /// <summary>
+    /// The camera, the light and the shadows are sent to the GPU once for each set of objects. This is the <see cref="VisibleSet.Number"/> of the last one.
+    /// </summary>
     public int PreparedFor { get; set; }
     /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }

@@ -8,7 +8,7 @@ internal sealed record ProgramSource(string VertexFile, string FragmentFile, par
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
 
-    /// <summary>Defines the properties of the materials that are drawn with the program. Null if the program doesn't need any.</summary>
+    /// <summary>Defines the material properties that this shader program needs. Null if it needs none.</summary>
     public Shader? Shader { get; init; }
 
     public string Vertex => Read(VertexFile, ".vs");

@@ -50,8 +50,8 @@ internal sealed class PlayedState(Animator animator)
     }
 
     /// <summary>
-    /// Returns whether this fraction of the clip has been played. For a looping clip, this is true once per loop, in the evaluation in which playback reaches
-    /// the fraction.
+    /// Returns whether playback has reached this fraction of the clip. For a looping clip, this is true once per loop: only in the frame in which the fraction
+    /// is reached.
     /// </summary>
     public bool HasPassed(float fraction)
     {

@@ -102,7 +102,7 @@ internal sealed class Pose(Transform root)
         }
     }
 
-    /// <summary>Returns for each channel whether it animates an object at one of the paths, or an object below it.</summary>
+    /// <summary>Returns for each animated property whether its object is at one of the paths, or is a descendant of an object at one of them.</summary>
     public bool[] Mask(string[] paths)
     {
         var mask = new bool[channels.Count];
@@ -115,7 +115,7 @@ internal sealed class Pose(Transform root)
         kind == ChannelKind.Rotation ? Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), fraction).AsVector4() : a + (b - a) * fraction;
 }
 
-/// <summary>A clip with the channel index of each of its tracks.</summary>
+/// <summary>An animation clip. Each of its tracks animates one property, whose index in the pose is in <paramref name="ChannelIndices"/>.</summary>
 internal sealed record BoundClip(Clip Clip, ClipTrack[] Tracks, int[] ChannelIndices)
 {
     public float Length { get; } = Clip.Length;

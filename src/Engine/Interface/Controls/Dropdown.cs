@@ -8,8 +8,8 @@ public sealed class DropdownOption
 }
 
 /// <summary>
-/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of <see cref="Template"/>, which is hidden itself. The
-/// first toggle in the template is copied for each option, and the first text in this toggle shows the text of the option.
+/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of <see cref="Template"/>; the template itself is never
+/// visible. The first toggle in the template is copied for each option, and the first text in this toggle shows the text of the option.
 /// </summary>
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {
@@ -51,7 +51,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    /// <summary>Updates the caption. Call this after changing one of the options.</summary>
+    /// <summary>Updates the text of the closed dropdown. Call this after changing one of the entries in <see cref="Options"/>.</summary>
     public virtual void RefreshShownValue()
     {
         var option = value >= 0 && value < Options.Count ? Options[value] : null;

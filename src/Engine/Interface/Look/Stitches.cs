@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Draws a running stitch along the edge of its rectangle. The stitches are spaced evenly, so that none is cut off at any size.</summary>
 public class Stitches : Graphic
 {
-    private const float StitchDistance = 17;                // distance between two stitches, before it is adjusted to the length of the edge
+    private const float StitchDistance = 17;                // UI units between two stitches of the drawn seam, before the distance is adjusted to the length of the edge
 
     [Authored] public virtual Sprite? Dash { get; set => Change(ref field, value); }
     /// <summary>Distance between the edge of the rectangle and the dashed line that is drawn inside it and looks like a seam.</summary>

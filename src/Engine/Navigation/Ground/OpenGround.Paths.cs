@@ -11,9 +11,9 @@ internal sealed partial class OpenGround
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
     /// <summary>
-    /// A step of the path search. It stands for all paths that have turned last at the same corner, and lead straight from there through the same part of a
-    /// portal into the next piece of ground. One node is enough for these paths, because they only differ after their next turn. The first node from which the
-    /// goal is visible gives the shortest path.
+    /// A step of the path search: the path has turned at a corner, and leads straight from there through a part of a portal into the next piece of ground. The
+    /// path can cross the portal anywhere in that part, which is decided only at its next turn. So one node stands for all of these paths. The first node from
+    /// which the goal is visible gives the shortest path.
     /// </summary>
     private struct SearchNode
     {
@@ -32,8 +32,8 @@ internal sealed partial class OpenGround
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
-    private double[] shortestLength = [];                   // length of the shortest path to each corner, in the last search that reached the corner
-    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // searchNumber of the last search that reached each corner or piece of ground
+    private double[] shortestLength = [];                   // length of the shortest path to each corner; only valid if cornerSearch contains the current search for this corner
+    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // for each corner or piece of ground, the searchNumber of the last search that has reached it
     private PortalRecord[] portalRecords = [];
     private int searchNumber;
 
@@ -131,16 +131,15 @@ internal sealed partial class OpenGround
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // The path can leave its last corner in all directions between rightEdge and leftEdge; zero means no limit. A path that turns right at this corner
-        // can't also turn left there, so the direction in which it has arrived is the limit on the left. For a path that turns left, it is the limit on the
-        // right.
+        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. A path that turns left at this
+        // corner can't also turn right there, so its previous direction becomes the limit on the right. For a path that turns right, the previous direction is
+        // the limit on the left.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
         else if (node.ArrivalDirection == default)
         {
-            // The path starts at a point where several portals meet. If the search has already entered this piece of ground through another portal, it need not
-            // do so again.
+            // The path begins at a point where several portals meet. These may lead into the same piece of ground, which has to be entered only once.
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
@@ -153,15 +152,15 @@ internal sealed partial class OpenGround
             if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
-                // No straight line leads from the last corner through this portal. The path either follows a wall to the near end of the portal and turns
-                // there, or it has to turn around another corner first.
+                // No straight line leads from the path's last corner through this portal. The path can turn at the closer end of the portal, unless a wall is
+                // in the way. In that case, it has to turn around another corner before.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
-            // The visible part of the portal: 0 is its right end, 1 its left end.
+            // The path can cross the portal between these two points: 0 is the right end of the portal, and 1 its left end.
             double from = rightEdge == default ? 0 : CrossingOf(portal, rightEdge, node.LastCorner, isLeftInside: true);
             double to = leftEdge == default ? 1 : CrossingOf(portal, leftEdge, node.LastCorner, isLeftInside: false);
             if (to - from > Epsilon) AddNode(node with { Right = PointOn(portal, from), Left = PointOn(portal, to), From = node.Into, Into = portal.To, Portal = i, Previous = index }, areas, goal);
@@ -239,12 +238,15 @@ internal sealed partial class OpenGround
         openNodes.Enqueue(nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
     }
 
-    /// <summary>Returns the minimum length of the rest of the path, which leads straight through the portal or around one of its ends.</summary>
+    /// <summary>
+    /// Returns the minimum length of the rest of the path. This path leads straight to the goal if the line crosses the portal, and otherwise turns at one end
+    /// of the portal.
+    /// </summary>
     private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        // If the goal is not behind the portal, a path through the portal and back is as long as a path to the goal's mirror image behind it.
+        // The goal may be on this side of the portal. Mirrored at the portal, it is on the other side, and the path through the portal has the same length.
         if (side > 0) goal -= along.Left * (2 * side);
         var straight = goal - node.LastCorner;
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);

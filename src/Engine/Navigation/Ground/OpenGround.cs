@@ -108,8 +108,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>
-    /// Cuts an obstacle out of a piece of ground. The part of the piece beyond each side of the obstacle becomes a new piece. What remains is covered by the
-    /// obstacle, and is removed.
+    /// Cuts an obstacle out of a piece of ground. Each side of the obstacle cuts off the part of the piece that is outside of that side, which becomes a new
+    /// piece. The remaining part is covered by the obstacle, and is removed.
     /// </summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {

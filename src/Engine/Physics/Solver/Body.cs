@@ -17,7 +17,7 @@ internal sealed class Body
     private const float StuckDistance = 0.5f, StuckTime = 2;
 
     private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
-    private Vector3 lastPosition, targetPosition;           // positions of the centre of mass: after the last step, and where code has moved it
+    private Vector3 lastPosition, targetPosition;           // the centre of mass after the last physics step, and the position to which code has moved it since then
     private int transformVersion = -1;                      // version of the transform that was last passed to the solver
     private Vector3 progressPosition;
     private double progressTime, lastMotionTime;
@@ -167,8 +167,8 @@ internal sealed class Body
     }
 
     /// <summary>
-    /// Lets the solver repeat a movement that code has made. During the step, the body moves from its old position to the new one at a suitable velocity. If it
-    /// were placed at the new position immediately, it would not push the objects in its way.
+    /// Code has moved the object. During the next physics step, the solver moves the body from its old position to the new one, at a suitable velocity. If the
+    /// body were placed at the new position immediately, it would not push the objects in its way.
     /// </summary>
     /// <param name="seconds">
     /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of the last one.

@@ -105,8 +105,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
         var box = convexShape.WorldBoundingBox;
-        // Use the position of the body, and not the one where the object is drawn. With a visual offset, an object could reach through a fence and be pulled to
-        // the other side.
+        // Use the position of the body, and not the one where the object is drawn. While an object hops, it may be drawn on the other side of a fence, and
+        // would be moved there.
         if (convexShape.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
@@ -127,9 +127,9 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Support the object at its lowest point. But if the object hangs over the edge of the triangle, for example of a single paving stone, its
-                // lowest point may be beside the triangle and below its surface. Then support the object where it touches the triangle. A ball is always
-                // supported at its lowest point, because it would otherwise roll aside when it lands.
+                // Usually, the triangle supports the object at its lowest point. But if the object hangs over the edge of the triangle, for example of a single
+                // paving stone, its lowest point may be beside the triangle and below its surface. In this case, the triangle supports the object where the two
+                // touch. A ball is always supported at its lowest point, because it would otherwise roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;
@@ -151,7 +151,9 @@ internal sealed class Surface : RigidBodyShape, IShape
 
     // ---- The whole mesh as one shape ----
 
-    /// <summary>The box extends below the ground, so that objects that fell through it at high speed are still found and lifted again.</summary>
+    /// <summary>
+    /// Objects can fall through the ground at high speed. The box extends below the ground, so that these objects are still found and lifted again.
+    /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {
         var bounds = triangles.Bounds.Transformed(toWorld);

@@ -62,7 +62,7 @@ internal sealed class Playback
 
     /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
     /// <param name="now">The time of the audio clock at the start of the block, in samples.</param>
-    /// <param name="isVoiceHeld">True if all sounds of the voice are paused. For this sound, it has the same effect as <see cref="IsHeld"/>.</param>
+    /// <param name="isVoiceHeld">True if the <see cref="Voice"/> that plays this sound is paused. This has the same effect as <see cref="IsHeld"/>.</param>
     public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
         int frames = block.Length / 2;
@@ -145,7 +145,7 @@ internal sealed class Playback
         }
     }
 
-    /// <summary>Adds samples at another speed or sample rate, with linear interpolation.</summary>
+    /// <summary>Mixes samples into the block if their speed or sample rate differs from that of the output. Uses linear interpolation.</summary>
     private void AddResampled(Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
         int channels = recording.Channels, last = samples.Length / channels - 1;

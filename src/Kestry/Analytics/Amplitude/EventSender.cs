@@ -121,7 +121,7 @@ public sealed class EventSender : IAmplitudeSdk
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
         if (IsOnHold())
         {
-            _nextSendTime = Clock.UnscaledTime + SendInterval;      // not in each frame: the game looks up texts and saved values to find out
+            _nextSendTime = Clock.UnscaledTime + SendInterval;      // not in each frame: to decide whether events may be sent, the game looks up texts and saved values
             return;
         }
         _unconfirmed = [.. _waiting];

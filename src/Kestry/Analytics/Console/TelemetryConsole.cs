@@ -95,7 +95,9 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     }
 
     /// <summary>Sends the names of all collected events by email.</summary>
-    /// <param name="isQaEmail">If true, the name of each event is followed by its value in <see cref="KestryTelemetry.TelemetryEventNames"/>.</param>
+    /// <param name="isQaEmail">
+    /// If true, each event is followed by the text that <see cref="KestryTelemetry.TelemetryEventNames"/> contains for its name.
+    /// </param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();

@@ -9,8 +9,8 @@ public static class EdgeClearance
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
     /// <param name="original">
-    /// The requested position, which may be outside the mesh. <paramref name="destination"/> is the point of the mesh that is nearest to it. If the destination
-    /// is exactly on the edge of the mesh, the direction from the requested position to the destination shows on which side of the edge the mesh is.
+    /// The requested position, which may be outside the navigation mesh. <paramref name="destination"/> is the point of the mesh that is nearest to it. If the
+    /// destination is exactly on the edge of the mesh, the direction from the requested position to it points into the mesh.
     /// </param>
     public static Vector3 Apply(Vector3 original, Vector3 destination)
     {

@@ -61,7 +61,9 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     /// <summary>Always null: this handle only supports <see cref="InstantiateAsync"/>.</summary>
     public override T? Instantiate() => null;
 
-    /// <summary>Creates a copy and passes it to the callback. If the handle is disposed, the callback receives null, and the method returns null.</summary>
+    /// <summary>
+    /// Creates a copy and passes it to the callback. If the handle has already been disposed, the callback receives null, and the method returns null.
+    /// </summary>
     public Handle<SceneObject>? InstantiateAsync(Action<SceneObject?>? instantiateComplete = null)
     {
         if (IsDisposed)

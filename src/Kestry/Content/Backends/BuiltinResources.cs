@@ -65,7 +65,7 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
 
     private void OnCompleted()
     {
-        if (_loadOperation is null) return;                  // this load was cancelled by an event handler of another asset handle
+        if (_loadOperation is null) return;                  // other assets complete in the same frame, and one of their event handlers may have cancelled this load
         var loaded = _loadOperation.Asset;
         _loadOperation = null;
         if (ConvertAsset(loaded) is { } asset)

@@ -173,8 +173,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <summary>
-    /// Attaches another request for the same file, so that the file is only downloaded once. When this request ends, it copies its result to
-    /// <paramref name="other"/>, and also calls the event handlers of <paramref name="other"/>.
+    /// Attaches another request for the same file, so that the file is only downloaded once. When the download ends, <paramref name="other"/> receives the same
+    /// result, and its event handlers are called, too.
     /// </summary>
     internal void Join(AssetDownloadRequest other)
     {
@@ -323,7 +323,9 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 
-    /// <param name="hash">The expected hash. Empty uses the hash in the response. If the response contains none, only the length is checked.</param>
+    /// <param name="hash">
+    /// The expected hash. If it is empty, the hash in the response is used. If the response contains none, only the length is checked.
+    /// </param>
     /// <param name="maxLength">In bytes. The length that the server has reported for the file, or a general limit if the length is unknown.</param>
     private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {

@@ -98,7 +98,8 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     }
 
     /// <summary>
-    /// Starts a queued request immediately, without a download slot of its own. Another request is waiting for it, and already occupies a slot.
+    /// Starts a queued request immediately, without a download slot of its own. Used if another request waits for this one: that other request already occupies
+    /// a slot.
     /// </summary>
     private void RunWithoutSlot(AssetDownloadRequest request)
     {

@@ -5,7 +5,7 @@ namespace Kestry.Sandbox.DemoTemplates;
 /// <summary>While a touch is near one border of the screen, moves the camera towards the opposite border.</summary>
 public sealed class CameraTouchControl : Component, ITouchable
 {
-    /// <summary>The camera to move. If null, a touch moves the camera through which this object was touched.</summary>
+    /// <summary>The camera to move. If null, this is the camera that shows the touched object.</summary>
     [Authored] private Camera? _camera = null;
     /// <summary>A touch moves the camera if its distance from an edge of the screen is below this fraction of the screen's width or height.</summary>
     [Authored] private float _moveThreshold = 0.25f;

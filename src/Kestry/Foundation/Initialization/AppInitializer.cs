@@ -2,7 +2,7 @@ namespace Kestry.Initialization;
 
 /// <summary>
 /// Starts the app: initializes one module per frame in the authored order, then the game, and finally runs the post-initialization actions. Modules do not wait
-/// for each other: a module that needs another one has to list it in its dependencies, and fails if it is not ready.
+/// for each other. A module that needs others has to list them as its dependencies, and fails if one of them is not ready.
 /// </summary>
 public sealed class AppInitializer : Component
 {

@@ -55,7 +55,7 @@ public sealed class StateMachine
     {
         if (name is null)
         {
-            _state?.Exit();                                 // after this, the machine has no state, because there is no next one
+            _state?.Exit();                                 // from now on, the machine has no state
             throw new ArgumentNullException(nameof(name));
         }
         if (_state is null || _nextState == name && !_isEntering)

@@ -140,8 +140,8 @@ public sealed class ItemCollectionReader : IDisposable
     }
 
     /// <summary>
-    /// Returns whether the class name is followed by exactly one record. Versions of the app that do not have this class skip one record after the name, and
-    /// would misread a second one.
+    /// Returns whether the item consists of its class name and exactly one record. A version of the app that does not have this class skips the name and one
+    /// record. If there was a second record, it would misread the rest of the file.
     /// </summary>
     internal static bool IsOneRecord(MemoryStream buffer)
     {

@@ -56,7 +56,7 @@ public static class AdConfig
         public int SecondsBetweenInterstitials { get; init; }
         public bool Enabled { get; init; }
         public string EntryPoint { get; init; } = "Default";
-        /// <summary>Save data that the ad requires: the expected value for each save key.</summary>
+        /// <summary>The ad is only shown if the player's save data contains these keys with these values.</summary>
         public Hashtable? RequiredKeys { get; init; } = s_none;
         public int CurrencyValue { get; init; }
         public string? CurrencyType { get; init; } = "None";

@@ -165,7 +165,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // Set RefreshRequested after calling RefreshCache(): the call destroys the service's old handler, and this sets RefreshRequested to false.
+        // Set RefreshRequested after calling RefreshCache(), because RefreshCache() destroys the service's old handler, which sets RefreshRequested to false.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }

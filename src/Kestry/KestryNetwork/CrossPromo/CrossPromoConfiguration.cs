@@ -19,7 +19,7 @@ public sealed class CrossPromoLocation(Hashtable table)
     public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
     public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
     public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
-    /// <summary>How often the tray may start open in one session. 0 means no limit.</summary>
+    /// <summary>How often the tray may be open when it appears, per session. 0 means no limit.</summary>
     public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
     /// <summary>How often the tray may be available in one session. 0 means no limit.</summary>
     public int MaxCountAvailable { get; } = table.GetValue("MaxCountTrayAvailablePerSession", 0);
@@ -84,7 +84,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
     /// <summary>
-    /// If true, the age gate in front of the store pages only has to be passed once. It appears again after the tray with the apps has been disabled.
+    /// If true, parents have to pass the age gate only before the first store page. They have to pass it again after the tray with the apps has been disabled.
     /// </summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;

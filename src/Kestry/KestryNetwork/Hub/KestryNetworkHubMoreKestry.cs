@@ -218,7 +218,8 @@ public sealed class KestryNetworkHubMoreKestry : Component
     }
 
     /// <summary>
-    /// Turns the camera of the hub, a list of the publisher's other apps, on or off. While it is off, the game's cameras are on again to render the age gate.
+    /// Turns the camera of the hub on or off. The hub is a list of the publisher's other apps. While its camera is off, the game's cameras are on again to
+    /// render the age gate.
     /// </summary>
     internal void SwitchCamera(bool isOn)
     {

@@ -50,7 +50,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
     // Used if remote configuration does not define locations. No button appears at these two locations, because GetLocation() ignores values that are not
-    // tables. But the dictionary must not be empty: this would remove a button that is already visible, for example from an earlier configuration.
+    // tables. An empty dictionary would be wrong here: it removes a button that is already visible, for example from an earlier configuration.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";
@@ -71,7 +71,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
-    /// <summary>Settings of the hub button by the name of the location in the game. Values that are not tables are ignored.</summary>
+    /// <summary>The settings of the hub button for each location in the game. Values that are not tables are ignored.</summary>
     public Hashtable Locations { get; private set; } = DefaultLocations;
     /// <summary>URLs of all images that the button needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];

@@ -71,8 +71,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>
-    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. Process converts some different texts to the same glyph.
-    /// This method converts such a glyph to the first of these texts.
+    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. A few glyphs stand for several texts. These glyphs are
+    /// converted to the first text in the table.
     /// </summary>
     public string Revert(string value)
     {
@@ -140,8 +140,8 @@ public sealed class HindiProcessor : ITextProcessor
     }
 
     /// <summary>
-    /// Moves a Hindi r without a vowel. In a text, it is stored before the next syllable, but the font needs it after that syllable. At the end of a word, it
-    /// is not moved.
+    /// Moves the Hindi letter r if no vowel follows it. In a text, this letter is stored before the next syllable, but the font needs it after that syllable.
+    /// At the end of a word, it is not moved.
     /// </summary>
     public static string ReplaceHalfR(string value, string replacement)
     {

@@ -134,8 +134,8 @@ public partial class KestryAnimator : Subject
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started a new animation, which the caller is about to replace. Report the end of the old animation here, and return the name of the
-        // new one, so that the caller can report its end.
+        // The callback has started another animation, which the caller is going to replace, too. Report the end of the first animation here, and return the
+        // name of the second one, so that the caller can report its end.
         Notify(OnAnimationEnded, replaced);
         return TakeLastName();
 

@@ -64,8 +64,8 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
     protected abstract int GetNextFrame(out bool animCompleted);
 
     /// <summary>
-    /// Shows a frame and raises its event. Also raises the events of the frames between the previous frame and this one. These are found by counting forwards,
-    /// even if the clip is played in reverse.
+    /// Shows a frame and raises its event. Also raises the events of the frames that were skipped since the previous frame. Even if the clip is played in
+    /// reverse, these are the frames that follow the previous one in the clip.
     /// </summary>
     protected virtual void SetFrame(int nextFrame)
     {

@@ -18,7 +18,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private readonly List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
     private readonly List<Cooldown> _disabledVoiceovers = [];
 
-    /// <summary>Copies of the requested collections. Each copy stores which of its voiceovers were played, until the next scene is loaded.</summary>
+    /// <summary>
+    /// Copies of the requested collections. Each copy remembers which of its voiceovers were already played. All of them are dropped when the next scene is
+    /// loaded.
+    /// </summary>
     private readonly List<VoiceoverResourceCollection> _cachedCollections = [];
 
     private ManagedVoiceover? _currentVoiceover;
@@ -273,8 +276,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip. So don't call it while another request is playing the same clip. This happens if a voiceover is requested again while it is
-        // playing: the second request is ignored, and ends immediately.
+        // OnEnded unloads the clip, so don't call it while another request is playing the same clip. Two such requests exist if a voiceover is requested again
+        // while it is playing: the second one is ignored, and ends immediately.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

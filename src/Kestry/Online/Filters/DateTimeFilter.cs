@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Configurations;
 
-/// <summary>Applies values from a start time to an end time, both in UTC.</summary>
+/// <summary>A filter whose settings apply during a period of time. Start and end are in UTC.</summary>
 public sealed class DateTimeFilter : ConfigurationFilter
 {
     private const string StartKey = "StartTime", EndKey = "EndTime", Format = "MM/dd/yyyy HH:mm:ss";

@@ -57,7 +57,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return true;
     }
 
-    /// <summary>Evaluates the filters again.</summary>
+    /// <summary>Checks again which filters of this configuration apply, such as those for a country, and reads all values again.</summary>
     public virtual void ReloadOverrides() => Reload(_unfiltered?.Clone());
 
     protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)

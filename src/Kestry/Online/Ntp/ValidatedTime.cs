@@ -93,9 +93,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>
-    /// Returns whether to accept a time that is earlier than the last one. This is only done if it is much earlier and a second response confirms
-    /// it. Without this exception, a single response that is years ahead by mistake would block all correct ones for years.
-    /// </summary>
+    /// Usually, a time that is earlier than the last one is rejected. Returns true if it should be accepted: it is much earlier, and a second response confirms
+    /// it. Otherwise, a single response that is years ahead by mistake would block all correct ones for years.
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;

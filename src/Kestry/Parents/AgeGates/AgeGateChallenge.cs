@@ -55,7 +55,7 @@ public abstract class AgeGateChallenge
     /// <summary>Creates a new question.</summary>
     public abstract void Reset();
     public abstract bool IsValidResponse(string input);
-    /// <summary>Dims those parts of the question that stay bright when the keypad is locked.</summary>
+    /// <summary>Called when the keypad is locked. Dims those parts of the question that are not dimmed together with the keypad.</summary>
     public virtual void Dim() { }
 
     public virtual void Attempt(string value, Action<AgeGateChallengeResponse>? callback)

@@ -63,7 +63,7 @@ namespace Kestry.AgeGates
                 Keys.Attempt2CorrectAnswer, Keys.Attempt2Images, Keys.ParentPositionNumber, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.CloseReason);
         }
 
-        /// <param name="eventParameters">Ignored: the event consists of the properties that were added before.</param>
+        /// <param name="eventParameters">Ignored: the event contains the properties that were set with AddProperty.</param>
         public static void AttemptAgeGate(Dictionary<string, string>? eventParameters)
         {
             s_properties.TryAdd(Keys.Attempts, Values.Zero);

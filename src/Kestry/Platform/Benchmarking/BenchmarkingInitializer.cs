@@ -26,7 +26,7 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
     /// <summary>Key of the preference that describes the graphics card and driver for which the saved scores are valid.</summary>
     private const string TestedCardKey = "Benchmark graphics card";
 
-    /// <summary>False if there is no window, because scores from an earlier launch are then the best that is known.</summary>
+    /// <summary>True if the benchmarks have not run on this graphics card yet. False if there is no window: the results of an earlier launch are used then.</summary>
     private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
 
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;

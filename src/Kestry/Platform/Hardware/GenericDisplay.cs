@@ -11,7 +11,8 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
-    // The value 0 between 163 and 326 dpi is intentional, although lower densities have the value 1: 0 means that everything keeps its default size.
+    // 0 means that everything keeps its default size. It is intentional that this is the value for medium densities, between 163 and 326 dpi, and not for low
+    // ones.
     public float DensityScale => DensityDpi switch { >= 400 => 3, >= 326 => 2, <= 163 => 1, _ => 0 };
 
     public FullScreenMode FullScreenMode { get => display.FullScreenMode; set => display.Resize(display.RenderingSize, value); }

@@ -3,7 +3,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Hardware;
 
-/// <summary>Provides the devices of a desktop computer. It has no motion sensors, and no camera or microphone for the game.</summary>
+/// <summary>Provides information about the hardware of a desktop computer. Motion sensors, cameras and microphones are never available to the game.</summary>
 public sealed class HardwareService : IHardwareService
 {
     private readonly Dictionary<Type, IReadOnlyList<IHardwareDevice?>> _devices = [];

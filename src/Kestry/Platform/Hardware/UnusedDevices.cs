@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Hardware;
 
-// The classes in this file work on any computer. HardwareService doesn't use them: for each device, it has a more specific class or none.
+// The classes in this file describe hardware in general, and work on any computer. HardwareService uses more specific classes instead.
 
 /// <remarks>Not used by this app.</remarks>
 public sealed class GenericCpu : ICpu

@@ -10,7 +10,7 @@ public enum CostFunctionType { None, Custom, Distance, Equidistance }
 /// </summary>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
-/// <summary>A graph of components in a scene, built when the scene is loaded. Moving a component later does not change the costs of its edges.</summary>
+/// <summary>A graph of components in a scene, built when the scene is loaded. The costs of the edges do not change when a component moves later.</summary>
 /// <remarks>Not used by this app.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {

@@ -52,7 +52,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
     /// <summary>
-    /// Centre of the box. <see cref="Refresh"/> moves it to the volume position that is passed to it, unless the offset that is passed to it is not 0.
+    /// Centre of the box. <see cref="Refresh"/> moves it to the given volume position if the given offset is zero.
     /// </summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }

@@ -45,7 +45,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         _occludables.Remove(occludable);
     }
 
-    /// <summary>Does not notify any object. All objects keep their last state.</summary>
+    /// <summary>Ends the detection of hidden objects. An object that is hidden at the moment is not notified that it is visible again.</summary>
     public void Dispose()
     {
         PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService), Update);

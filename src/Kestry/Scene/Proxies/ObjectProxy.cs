@@ -32,7 +32,7 @@ public abstract class ObjectProxy : Component
     /// <summary>True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier session.</summary>
     internal bool IsMadeFromRecord { get; set; }
     public int Priority { get => _priority; set => SetPriority(value); }
-    /// <summary>True if other code decides when the asset is loaded. Probes then ignore the proxy.</summary>
+    /// <summary>If true, only explicit calls load this object. An <see cref="IProxyProbe"/>, which loads the objects near itself, ignores it.</summary>
     [Authored] public bool IsProbeExempt { get; set; }
 
     /// <summary>The loaded asset in the scene, for example the copy of a template.</summary>
@@ -65,7 +65,8 @@ public abstract class ObjectProxy : Component
     private bool _isActivationWanted;
 
     /// <summary>
-    /// Called by a probe in each frame in which it needs the asset. If <paramref name="isActive"/> is true, the asset is not only loaded, but shown.
+    /// Called in each frame in which the player is near enough to need the asset. If <paramref name="isActive"/> is true, the asset is not only loaded, but
+    /// shown.
     /// </summary>
     internal void RequestLoad(bool isActive)
     {

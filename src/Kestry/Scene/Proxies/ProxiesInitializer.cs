@@ -4,7 +4,9 @@ using Kestry.Proxies.Configurations;
 
 namespace Kestry.Proxies;
 
-/// <summary>Loads the remote configuration that resets saved objects. New versions of it may arrive while the game is running.</summary>
+/// <summary>
+/// Loads the remote configuration that can request to delete the saved positions of objects. New versions of it may arrive while the game is running.
+/// </summary>
 public sealed class ProxiesInitializer : ModuleInitializer
 {
     private ProxyResetConfiguration? _resets;

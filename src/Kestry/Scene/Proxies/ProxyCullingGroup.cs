@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>The proxies that a probe loads and unloads. Each of them has a bounding sphere, which follows the proxy.</summary>
+/// <summary>Objects that are loaded when the player comes near, and unloaded afterwards. Each of them has a bounding sphere, which follows it.</summary>
 public sealed class ProxyCullingGroup : Component
 {
     [Authored] private List<ObjectProxy> _proxies = [];

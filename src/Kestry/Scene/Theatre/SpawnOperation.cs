@@ -69,8 +69,8 @@ public class SpawnOperation : ISpawnOperation, IDisposable
     }
 
     /// <remarks>
-    /// Copies each <see cref="IProxyProbe"/> that was added. The copy stays at the position of the probe, and loads the objects around it. The copies are
-    /// destroyed when the operation has finished.
+    /// Copies each <see cref="IProxyProbe"/> that was passed to <see cref="Add"/>. The copy stays where the probe is, and loads the objects around it. The
+    /// copies are destroyed when the object has been moved.
     /// </remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {

@@ -19,7 +19,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     public event Action<IIntersectionTrigger, SceneObject> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
     public event Action<IIntersectionTrigger, SceneObject> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
-    /// <summary>Raised in each physics step for each object inside.</summary>
+    /// <summary>Raised in each physics step for each object that is inside the trigger.</summary>
     public event Action<IIntersectionTrigger, SceneObject> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
 
     public IntersectionTriggerEventFlags EventMask { get => _eventMask; set => _eventMask = value; }

@@ -133,8 +133,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     }
 
     /// <summary>
-    /// Finds the first child object under the pointer that handles this kind of event. All objects under the pointer are sorted from front to back, and only
-    /// children behind <paramref name="gameObject"/> are searched.
+    /// Finds the first child of <paramref name="gameObject"/> that is under the pointer, is behind that object, and handles this kind of event. Searches from
+    /// front to back.
     /// </summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {

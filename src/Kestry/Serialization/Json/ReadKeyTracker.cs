@@ -26,8 +26,8 @@ internal sealed class ReadKeyTracker : IDisposable
     }
 
     /// <summary>
-    /// Adds a table of special values that are not used, because their conditions are not met. No code reads this table, so all its keys would be reported as
-    /// unread. To prevent this, a key counts as read if code reads a key with the same name from the top level of the file.
+    /// Adds a table of values that only apply under certain conditions, which are not met. Its values are not used, so all its keys would be reported as
+    /// unread. To prevent this, a key of the table counts as read if the file itself has a key with the same name that was read.
     /// </summary>
     public static void AddVariant(Hashtable table)
     {

@@ -3,13 +3,13 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Lets the player drag an object, the owner, along the axes that <see cref="Axis"/> allows. The owner stays under the finger, and moves in a plane that
-/// contains these axes. If all axes are free, or if the camera sees this plane from its edge, the owner moves at a constant distance from the camera instead.
-/// During the drag, other touches can rest on the screen or drag other objects.
+/// Lets the player drag an object, the owner of this component, along the axes that <see cref="Axis"/> allows. The owner stays under the finger, and moves in a
+/// plane that contains these axes. If all axes are free, or if the camera looks along the plane, the owner moves at a constant distance from the camera
+/// instead. During the drag, other touches can rest on the screen or drag other objects.
 /// </summary>
 public sealed class DraggableComponent : BaseTouchComponent
 {
-    private const float MinViewAngleSine = 0.1f;             // about 6 degrees between the view direction and the plane in which the owner moves; at a smaller angle, a small drag would move the owner too far
+    private const float MinViewAngleSine = 0.1f;             // about 6 degrees between the view direction and the plane in which the dragged object moves; at a smaller angle, a small drag would move it too far
 
     private Vector3 _startPosition;                          // the owner's position at the start of the drag, in world space
     private Vector3 _normal;                                 // normal of the plane in which the owner moves; zero if the owner keeps its distance from the camera

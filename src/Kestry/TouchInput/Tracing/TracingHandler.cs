@@ -48,8 +48,8 @@ public sealed class TracingHandler : Component, ITouchable
     }
 
     /// <summary>
-    /// Adds a straight line to the path. The line is divided into short steps, because a touch only reaches points that are near. Callers therefore only
-    /// have to specify the corners of the path.
+    /// Adds a straight line to the path. The line is divided into short steps, because a finger only reaches a point of the path if it is near it. Callers
+    /// therefore only have to specify the corners of the path.
     /// </summary>
     private void AddPathTo(Vector3 point)
     {

@@ -76,7 +76,7 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // If only the scene of this view was started, to preview the view, there is no flow manager that would call OnViewLoaded.
+        // A developer can start the scene of this view alone, to preview it. Then there is no flow manager that would call OnViewLoaded.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 

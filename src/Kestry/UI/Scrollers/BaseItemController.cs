@@ -18,8 +18,8 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // The content sets these fields, and not the properties CenterPoint and ItemContainersParent. When a list is copied, all authored members of the original
-    // are read. If the properties were authored, reading them would create missing objects in the original.
+    // Content files set these two fields. They can't set the properties CenterPoint and ItemContainersParent instead: copying a list reads everything that
+    // content files can set, and reading these properties creates the objects if they are missing.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];

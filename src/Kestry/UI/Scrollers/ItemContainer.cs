@@ -10,8 +10,8 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
 /// <summary>
-/// Shows one item of a list at a time, and detects taps on it. While the item is shown, its displayed object is a child of this container. After that, the
-/// object becomes a child of the item again.
+/// Shows one item of a list at a time, and detects taps on it. To show an item, the container takes its object to be displayed as a child. Afterwards, it
+/// returns the object to the item.
 /// </summary>
 public class ItemContainer : SubjectObserver, ITouchable
 {

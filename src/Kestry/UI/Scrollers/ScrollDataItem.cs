@@ -4,8 +4,8 @@ namespace Kestry.UI.Scrollers;
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
 /// <summary>
-/// An item of a list. While a container shows the item, the container holds the object to be displayed. The rest of the time, this object is a hidden child of
-/// the item.
+/// An item of a list, with an object to be displayed. While the item is shown, this object is a child of an <see cref="ItemContainer"/>. The rest of the time,
+/// it is a hidden child of the item.
 /// </summary>
 public class ScrollDataItem : Component, IComparable
 {

@@ -9,8 +9,8 @@ public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
 /// <summary>
-/// A list that scrolls. Its containers form a row or a column between two points, and the container closest to the centre is selected. A
-/// <see cref="ScrollBehaviour"/> moves the list.
+/// A list that scrolls. Its items are shown by <see cref="ItemContainer"/>s, which form a row or a column between two points. The one that is closest to the
+/// centre is selected. A <see cref="ScrollBehaviour"/> moves the list.
 /// </summary>
 public class ScrollItemController : BaseItemController
 {
@@ -464,7 +464,7 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>
-    /// Moves the centre of a container to a position along the list. The position of the container across the list depends on the
+    /// Moves the centre of a container to a position in the scroll direction. In the other direction, the position depends on the
     /// <see cref="ScrollDataItem.Alignment"/> of the item that the container shows.
     /// </summary>
     internal void Place(int container, float center)

@@ -15,7 +15,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     private Collider? _collider;
 
     [Authored] public BaseItemController? ScrollItemController { get; set; }
-    /// <summary>Whether a touch stops scrolling when it leaves the area at right angles to the scroll direction.</summary>
+    /// <summary>Whether a touch stops scrolling when it leaves the list sideways, for example to the left or right of a vertical list.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
     /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Text on a circle, with its middle at the top.</summary>
+/// <summary>Text that follows a circle. The middle of the text is at the top of the circle.</summary>
 public class KUICurvedText : KUIText
 {
     [Authored] public float radius = 0.5f, wrapAngle = 360, scaleFactor = 100;

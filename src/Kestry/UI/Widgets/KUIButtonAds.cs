@@ -1,8 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// A button in front of an advertisement. The advertisement handles touches itself, so the button only reacts to a touch that has just begun, and not to one
-/// that is left over from the advertisement.
+/// A button in front of an advertisement. The advertisement handles touches itself, so the button only reacts to a touch that has just begun. It ignores a
+/// touch that began on the advertisement before the button appeared.
 /// </summary>
 /// <remarks>Not used by this app.</remarks>
 public class KUIButtonAds : KUIButton

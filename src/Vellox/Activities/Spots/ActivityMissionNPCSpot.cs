@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float MinStep = 0.2f;
-    private const int HotspotFrames = 2;                     // frames to wait, so that the hotspot can raise its own event first
+    private const int HotspotFrames = 2;                     // frames until a character inside the hotspot is reported, because the hotspot has to raise its own event before that
 
     /// <summary>Visible on the ground while the player character can start or complete the mission here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
@@ -82,7 +82,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_initialPosition is not null) OnHotspotEntered();
     }
 
-    /// <summary>Restarts the detection. If the player character is already inside the hotspot, it is reported when it takes a step.</summary>
+    /// <summary>Starts to detect characters again. If the player character is already inside the hotspot, it is only reported when it takes a step.</summary>
     public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
     public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);

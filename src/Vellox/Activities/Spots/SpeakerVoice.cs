@@ -3,7 +3,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Finds voiceovers in the voice of an NPC. Each voiceover exists in the voice of a mare and of a stallion, and its name contains the voice.</summary>
+/// <summary>Finds the voiceovers for an NPC. Each voiceover was recorded by a mare and by a stallion, and its name ends accordingly.</summary>
 internal static class SpeakerVoice
 {
     public const string Mare = "_MARE", Stallion = "_STAL";

@@ -28,7 +28,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     public Camera? Camera => _cameraToTrack == null ? null : _cameraToTrack;
     /// <summary>If false, all markers are hidden.</summary>
     public bool IsMarkersActive { get; set; }
-    /// <summary>If false, there is no marker while the object is in view. For objects that are easy to see, or are marked in another way.</summary>
+    /// <summary>If false, there is no marker while the object is in view. Use this for objects that need no marker, because they are easy to see.</summary>
     public bool IsMarkedOnScreen { get; set; } = true;
     /// <summary>If false, there is no marker while the object is out of view.</summary>
     public bool IsMarkedOffScreen { get; set; } = true;

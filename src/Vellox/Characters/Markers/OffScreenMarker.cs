@@ -19,7 +19,8 @@ public class OffScreenMarker : Marker
     static OffScreenMarker() => Statics.Resetting += All.Clear;
 
     /// <summary>
-    /// The area on the screen that is taken up by this marker, which points to a target outside the view. Markers of visible targets do not overlap it.
+    /// The area on the screen that is taken up by this marker, which points to a target outside the view. Markers of visible targets are moved out of this
+    /// area.
     /// </summary>
     internal Rect Space => AreaAt(Transform.Position);
 

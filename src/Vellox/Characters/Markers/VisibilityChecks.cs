@@ -39,8 +39,8 @@ internal static class VisibilityChecks
     }
 
     /// <summary>
-    /// Returns whether an object is in view, no colliders hide it, and visible meshes hide at most two of five points: the centre and four corners of its
-    /// bounding box. The meshes are checked because flowers, for example, have no collider but can hide most of an object.
+    /// Returns whether an object is visible: it is in view, no collider is in front of it, and meshes hide at most two of five points of its bounding box. The
+    /// meshes are checked because flowers, for example, have no collider but can hide most of an object.
     /// </summary>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);

@@ -17,8 +17,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// </summary>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
     /// <summary>
-    /// In metres. If the player holds a touch at a point where the character cannot walk, the character first continues to its previous destination. It only
-    /// gets a new one, near the touched point, when the remaining path is shorter than this.
+    /// In metres. If the player holds a touch at a point where the character cannot walk, the character first continues to its previous destination. When the
+    /// rest of that path is shorter than this, it gets a new destination near the touched point.
     /// </summary>
     private const float MinRemainingDistance = 1;
     /// <summary>Distance in metres of the point to which a touch on the sky sends the character.</summary>

@@ -25,7 +25,9 @@ public sealed class EditModePropDragHandler : Component
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
-    /// <param name="e">The event that dragged the prop out of its tray. Null if the prop was tapped. It is then placed in the centre.</param>
+    /// <param name="e">
+    /// The event that dragged the prop out of its tray. If this is null, the player has only tapped the prop, and it is placed in the centre.
+    /// </param>
     public void Carry(EditModePropProxy proxy, PointerEvent? e)
     {
         (_loadingProxy, _spawnAtCenterCamera) = (proxy, e is null);

@@ -20,8 +20,8 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>
-/// Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmer drops. Afterwards the machine sleeps
-/// for a while, and only hiccups when it is touched.
+/// Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmers fall out. Afterwards the machine
+/// sleeps for a while, and only hiccups when it is touched.
 /// </summary>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {

@@ -23,9 +23,9 @@ public sealed class FlightShowConfig : SettingsAsset
     public float TraceDuration => _traceDuration;
     public float ApplauseDuration => _applauseDuration;
     public AudioClip? Applause => _applause;
-    /// <summary>The narrator's praise after the last figure.</summary>
+    /// <summary>The narrator's praise after the player has drawn the last aerobatic figure.</summary>
     public VoiceoverResource? WellDone => _wellDone;
-    /// <summary>Score of a figure that was drawn without a mistake.</summary>
+    /// <summary>Score of an aerobatic figure that the player has drawn without a mistake.</summary>
     public float AmazingScoreValue => _amazingScoreValue;
     /// <summary>Score of an aerobatic figure that the player has completed with mistakes.</summary>
     public float GreatScoreValue => _greatScoreValue;

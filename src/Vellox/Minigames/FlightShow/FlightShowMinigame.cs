@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>The player chooses three figures, draws each of them, and watches the character fly it.</summary>
+/// <summary>The player chooses three aerobatic figures, draws each of them, and watches the character fly it.</summary>
 public sealed class FlightShowMinigame : SelfManagedMinigame
 {
     private const string Audience = "Audience", Cheering = "Cheer";

@@ -52,7 +52,7 @@ public sealed class SplineAnimationData
 [Known]
 public sealed class SplineAnimation
 {
-    /// <summary>Start of the animation as a ratio of the whole spline.</summary>
+    /// <summary>The point of the spline at which the animation starts, from 0 (start of the spline) to 1 (its end).</summary>
     [Authored] public float Ratio { get; private set; }
     [Authored] public AnimatorParameter AnimationParameter { get; private set; } = new();
 }

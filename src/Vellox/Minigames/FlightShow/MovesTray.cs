@@ -26,7 +26,10 @@ public sealed class MovesTray : PanelElement
 
     public MovesTray() => ID = nameof(MovesTray);
 
-    /// <summary>Fills the tray. The first items show the player's figures, and the next ones the shapes of figures that the player does not own yet.</summary>
+    /// <summary>
+    /// Fills the tray. The first items show the aerobatic figures that the player owns, and the next ones the outlines of those that the player does not own
+    /// yet.
+    /// </summary>
     public void SetupTrayItems(IReadOnlyList<MoveDefinition> definitions, Action<MoveDefinition> itemTapped, IReadOnlyList<MoveDefinition>? locked = null)
     {
         _offeredCount = Math.Min(definitions.Count, _items.Count);

@@ -68,7 +68,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 
     private VelloxItemDefinition<OrderedItem>? GetDefinition() => CoreServices.Get<IInventoryService>()?.GetDefinition(_itemReference!.ID!) as VelloxItemDefinition<OrderedItem>;
 
-    /// <summary>Shows the quantity on a badge if there is more than one.</summary>
+    /// <summary>Shows the quantity of the item on a badge. Hides the badge if the quantity is 1.</summary>
     public void ManageQuantity(IItem item)
     {
         if (_propAmountBacking != null) _propAmountBacking.SetActive(item.Quantity > 1);

@@ -31,7 +31,7 @@ public sealed class GiftsProvider : IRewardsProvider
         ["CLLRFurnitureTray"] = ["Furniture"],
         ["FlightShowRewards"] = ["Move"],
         ["CharacterTray"] = ["Character"],
-        ["LanternMakerRewards"] = [],                       // the features that these two packs are for do not exist yet
+        ["LanternMakerRewards"] = [],                       // this pack and the next one belong to features that do not exist yet
         ["ManeStylistRewards"] = []
     };
     private int _lastPackIndexUsed;

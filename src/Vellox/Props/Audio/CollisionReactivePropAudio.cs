@@ -42,7 +42,7 @@ public sealed class AudioCollisionDataSettings
 /// <summary>Plays a sound when the object is hit, and a looping one while it is pushed.</summary>
 public sealed class CollisionReactivePropAudio : Component
 {
-    /// <summary>Needed because a ball in a corner hits the walls many times per second.</summary>
+    /// <summary>Without this limit, a ball in a corner would play a new sound many times per second.</summary>
     private const int MaxPlayingClips = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];

@@ -23,8 +23,8 @@ public sealed class FallZone : Component
     }
 
     /// <summary>
-    /// Returns the point where a ray hits the surface of the water. Returns null if the ray misses it, or if the stage has no water. The hit has no collider,
-    /// which shows that props can't be put down there.
+    /// Returns the point where a ray hits the surface of the water. Returns null if the ray misses it, or if the stage has no water. The returned hit has no
+    /// collider. Callers can tell by this that a prop can't be put down there.
     /// </summary>
     public static Hit? Find(Ray ray) =>
         s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;

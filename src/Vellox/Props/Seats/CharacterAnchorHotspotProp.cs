@@ -121,7 +121,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
-        if (destination == Goal) return;                     // the character is still on its way here; it only had to get up from another seat before it could start to walk
+        if (destination == Goal) return;                     // the character was sitting on another seat, and has just started to walk to this one
         navigator.DestinationUpdated -= CancelAnchoring;
         _anchoringRequested = false;
         navigator.TryPopAgentSettings();

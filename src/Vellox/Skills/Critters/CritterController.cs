@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>
 /// An animal in a critter rescue. One animal, the guide, runs ahead along the trail, and waits for the player character when the character falls behind. The
-/// other animal is stuck in a haystack, and only dances when it has been rescued.
+/// other animal is stuck in a haystack, and dances for joy after it has been rescued.
 /// </summary>
 public abstract class CritterController : Component
 {

@@ -157,7 +157,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     {
         CanCritterMove = false;
         SetExclamationVisibility(false);
-        NPC?.Transform.SetParent(Container?.Transform);     // otherwise the guide could be destroyed together with the start point
+        NPC?.Transform.SetParent(Container?.Transform);     // otherwise, the gull could be destroyed together with the start point
     }
 
     protected override ActivityPayoff CreatePayoff(int shimmer, float minRadius, float maxRadius) => _payoff = new(this, shimmer, minRadius, maxRadius);

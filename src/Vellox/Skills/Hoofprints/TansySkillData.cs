@@ -55,7 +55,7 @@ public sealed class TansySkillAssetData : SkillAssetData
 /// <summary>A broken vase. One half stands at the start of the trail, the other half at its end.</summary>
 public sealed class ArtifactSpotPairs : SettingsAsset
 {
-    /// <summary>The texture of the vase when it is repaired.</summary>
+    /// <summary>The texture of the repaired vase.</summary>
     [Authored] private AssetReference? _artifactTextureReference = null;
     [Authored] private AssetReference? _endingCheckpointReference = null, _startingHotspotReference = null;
 

@@ -13,7 +13,7 @@ public sealed class TansySkillPayoff : ActivityPayoff
     private bool _isPlaying;
 
     /// <param name="textureSource">
-    /// Passes a new texture for the vase to a callback when this texture has been loaded. If null, the vase keeps the texture that it already has.
+    /// Loads a new texture for the vase, and passes it to the given callback. If this parameter is null, the vase keeps the texture that it already has.
     /// </param>
     public TansySkillPayoff(IActivityMission owner, TansySkillPayoffVisuals visuals, Action<Action<Texture?>>? textureSource, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
         : base(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)

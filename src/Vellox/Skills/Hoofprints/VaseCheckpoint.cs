@@ -18,7 +18,7 @@ public sealed class VaseCheckpoint : PathCheckpoint
     public override void OnCollided()
     {
         CharacterUtilities.StopActiveCharacterAndTouch();
-        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // otherwise, a tap on the vase would make the character walk past it
+        CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // otherwise, another tap on the vase would send the character on while the animation plays
         Collider?.Enabled = false;
         Guard.Raise(Touched);
         _vaseAnimator.CollectAnimationCompleted += OnCollected;

@@ -56,7 +56,7 @@ public static class Journey
         if (FlowManager.Instance.CurrentView is not Theatre.StageView) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
-    /// <summary>Starts a journey to a view that is not a stage, such as a flight show.</summary>
+    /// <summary>Leaves the current stage, and opens a view that is not a stage, such as the flight show.</summary>
     /// <param name="trigger">Opens the view. Called when the loading screen covers the old stage.</param>
     public static bool Begin(string flowAction, Action trigger, bool isByExit)
     {

@@ -73,8 +73,8 @@ public sealed class StageHotspot : Hotspot, IStageExit
     }
 
     /// <summary>
-    /// True if the character only walks through the exit, on its way to a destination that the player has tapped. Destinations near the exit do not count: a
-    /// tap on the gate of the exit may hit the ground behind it. Always false while a touch is being held.
+    /// True if the character only walks through the exit, on its way to a destination that the player has tapped. False if that destination is near the exit,
+    /// because a tap on the gate of the exit may hit the ground behind it. Always false while a touch is being held.
     /// </summary>
     private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } agent }
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;

@@ -19,7 +19,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     [Authored] private Ease _scaleEase = Ease.InOutSine, _ease = Ease.InOutSine, _tapTweenEase = Ease.InBounce;
     /// <summary>Distance on the canvas between the target and the pointing glove, while the glove shows the player where to tap.</summary>
     [Authored] private Vector3 _tapOffset = new(0.5f, 0.5f, 0);
-    /// <summary>Distance on the canvas between the target and the pointer, if the target is an object in the room and not part of the UI.</summary>
+    /// <summary>Distance on the canvas between the target and the pointing glove, if the target is an object in the room and not part of the UI.</summary>
     [Authored] private Vector2 _worldSpacePositionOffset = new(0, 1);
 
     private Vector2 _defaultPivot, _defaultPosition;

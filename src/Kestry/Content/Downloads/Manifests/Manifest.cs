@@ -159,7 +159,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public int ActiveDownloadCount => GetActiveDownloads().Count;
     public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
 
-    /// <exception cref="ArgumentException">Thrown if the manifest already contains the file.</exception>
+    /// <exception cref="ArgumentException">The manifest already contains the file.</exception>
     public void Add(string path, ManifestData data, bool saveImmediate)
     {
         Records.Add(path, new LocalManifestData(data));

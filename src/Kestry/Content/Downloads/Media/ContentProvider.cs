@@ -13,7 +13,7 @@ namespace Kestry.Downloads;
 public sealed class ContentProvider
 {
     /// <summary>A request to delete all files in a folder that are no longer needed. <see cref="Uri"/> is one of the files to keep.</summary>
-    /// <param name="baseUri">The address on the server of the folder whose local copy is cleaned up.</param>
+    /// <param name="baseUri">The web address of the folder on the server. The files to delete are in the local copy of this folder.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
@@ -28,7 +28,7 @@ public sealed class ContentProvider
     private static readonly List<ContentProvider> s_providers = [];
 
     private readonly Queue<RequestInfo> _requests = new();
-    private readonly Dictionary<string, string> _files = [];           // local paths by address
+    private readonly Dictionary<string, string> _files = [];           // the local path of each file by its web address
     private readonly HashSet<string> _requestedFiles = [];             // local paths of all files that were requested in this session
     private readonly List<CleanupCacheRequestInfo> _cleanups = [];
     private RequestInfo? _current;

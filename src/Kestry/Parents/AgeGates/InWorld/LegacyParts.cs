@@ -88,7 +88,7 @@ public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
     public string Title { get => Read(TitleText); set => Write(TitleText, value); }
     public string UserInput { get => Read(UserInputText); set => Write(UserInputText, value); }
 
-    // These titles have no text mesh.
+    // This question has no titles, so these properties do nothing.
     public string TopTitle { get => ""; set { } }
     public string MiddleTitle { get => ""; set { } }
     public string BottomTitle { get => ""; set { } }

@@ -39,7 +39,9 @@ public sealed class ShadowQualitySettings
 [Known]
 public sealed class LightingBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>From the lowest to the highest quality. The first level is never applied: the benchmark starts with the current settings instead.</summary>
+    /// <summary>
+    /// From the lowest to the highest quality. The first entry stands for the settings at the start of the benchmark, so its own values are not used.
+    /// </summary>
     [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
 }
 

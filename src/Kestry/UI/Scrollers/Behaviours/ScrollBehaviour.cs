@@ -317,7 +317,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     }
 
     /// <summary>
-    /// Moves the containers back if the list was dragged beyond its end. The list then stays at its end until the touch moves in the opposite direction.
+    /// Moves the content of the list back if it was dragged beyond its end. The list then stays at its end until the touch moves in the opposite direction.
     /// </summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {

@@ -42,8 +42,8 @@ public class DraggableItemContainerManager : Component
     }
 
     /// <summary>
-    /// Swaps the displayed objects of a dragged container and its copy, which stays in the tray. As a result, the original object stays in the tray, too. It
-    /// would be lost otherwise, because the dragged container is destroyed later, together with the object that it displays.
+    /// When a container is dragged out of the tray, its copy takes its place there. This method lets the two exchange the objects that they display, so that
+    /// the original object stays in the tray. The dragged container is destroyed later, together with the object that it displays.
     /// </summary>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {

@@ -57,7 +57,7 @@ public class UIButton : BaseTouchable, IButton
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
     /// <summary>
-    /// While the observers are being notified of an event, this is the event. Otherwise, it is <see cref="ButtonComponentState.ButtonIdle"/>.
+    /// The event of which the observers are currently being notified. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.
     /// </summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 

@@ -124,7 +124,7 @@ public class UIPanel : Observer
     private void Slide(float duration, bool canPause, bool useUnscaledTime)
     {
         StopAnimation();
-        if (CurrentAnimation != null) return;                // a completion handler has already started the next slide
+        if (CurrentAnimation != null) return;                // a completion handler has already started to move the panel again
         if (duration <= 0)
         {
             CurrentPosition = TargetPosition;
