@@ -99,6 +99,8 @@ public sealed class ControllerState
     [Authored] public string SpeedBy { get; set; } = "";
     /// <summary>By default a state loops if its clip does, and a blend always loops.</summary>
     [Authored] public bool? Loops { get; set; }
+    /// <summary>Starts the clip at a different time on each object, so that characters side by side do not blink and breathe in unison.</summary>
+    [Authored] public bool IsStaggered { get; set; }
     [Authored] public StateBehaviour[] Behaviours { get; set; } = [];
 }
 

@@ -110,6 +110,16 @@ public sealed class AnimatorTests : IDisposable
         Assert.InRange(chest.Current(0).NormalizedTime, 1.3f, 1.6f);
     }
 
+    [Fact]
+    public void Staggered_state_shows_another_part_of_its_clip_on_each_object()
+    {
+        content.Write("room/Bells.asset.json", """{"type": "Controller", "clips": ["Shake"], "Layers": [{"States": {"Ring": {"Clip": "Shake", "IsStaggered": true}}}]}""");
+        var bells = Enumerable.Range(0, 5).Select(static _ => MakeChest("Bells").Animator).ToArray();
+        play.Step();
+        var times = bells.Select(static bell => bell.Current(0).NormalizedTime % 1).Order().ToArray();
+        Assert.All(times.Zip(times.Skip(1)), static pair => Assert.True(pair.Second - pair.First > 0.1f));
+    }
+
     [Theory, InlineData(1 / 60f), InlineData(0.3f), InlineData(5f)]
     public void Clip_events_are_raised_once_and_in_order_at_any_frame_rate(float delta)
     {

@@ -70,12 +70,12 @@ public sealed class TrotlingMotionTests : IDisposable
     public void Hooves_do_not_slide_over_the_ground(float speed)
     {
         Transform[] hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => animator.Transform.FindBelow(name)!)];
-        float length = hooves[0].Position.Y;                // from the joint down to the sole
+        float length = Resources.Load<SceneObject>("Models/tansy")!.Transform.FindBelow("hoof.L")!.Position.Y;       // from the joint down to the sole
         animator.SetFloat("RunSpeed", 1);
         var before = new Vector3[hooves.Length];
         float slideSpeeds = 0;
         int sampleCount = 0;
-        for (int frame = 0; frame < 240; frame++)
+        for (int frame = 0; frame < 360; frame++)
         {
             animator.Transform.Position += new Vector3(0, 0, speed / 60);
             play.Step();

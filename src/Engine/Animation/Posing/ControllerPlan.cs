@@ -158,6 +158,7 @@ internal sealed class AnimatorState
     public float Speed { get; }
     public int SpeedBy { get; }
     public bool? Loops { get; }
+    public bool IsStaggered { get; }
     public StateBehaviour[] Behaviours { get; }
     /// <summary>True if the playback speed depends on how fast the object moves over the ground.</summary>
     public bool FollowsGround { get; }
@@ -182,6 +183,7 @@ internal sealed class AnimatorState
         Speed = from.Speed;
         SpeedBy = plan.Find(from.SpeedBy, user);
         Loops = from.Loops;
+        IsStaggered = from.IsStaggered;
         Behaviours = from.Behaviours;
         FollowsGround = Array.Exists(Motions, static m => m.GaitSpeed > 0);
     }

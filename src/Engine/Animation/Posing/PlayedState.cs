@@ -7,6 +7,9 @@ internal sealed class PlayedState(Animator animator)
     // MinStepScale: an object takes smaller steps if it moves at less than this fraction of the speed of its slowest gait.
     // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
+    private const double GoldenRatio = 0.61803398875;       // the fractions of its multiples are spread evenly between 0 and 1
+
+    private static int staggeredStarts;
 
     private double previousTime;
     private float idleTime;                                 // playback time in seconds of clips that have no GaitSpeed, such as the idle clip
@@ -16,6 +19,8 @@ internal sealed class PlayedState(Animator animator)
     private AnimatorState? clipsOf;
     private int clipsVersion;
     private bool loops;
+
+    static PlayedState() => Statics.Resetting += static () => staggeredStarts = 0;
 
     public AnimatorState? State { get; set; }
     /// <summary>Number of finished loops plus the fraction of the current one.</summary>
@@ -42,6 +47,7 @@ internal sealed class PlayedState(Animator animator)
     {
         State = state;
         Bind();
+        if (at == 0 && state is { IsStaggered: true }) at = (float)(++staggeredStarts * GoldenRatio % 1);
         Time = previousTime = at;
         idleTime = at * (clips.Length > 0 ? clips[0].Length : 0);
         IsEntered = isEntered;
