@@ -37,6 +37,24 @@ public sealed class TrailsTests
         Assert.Equal(8, count);
     }
 
+    /// <summary>Where there is no space, the player character stands in front of the vase, and the player does not see what is broken.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Player_character_has_space_beside_the_owner_of_a_vase(string stageName)
+    {
+        using var play = new Play();
+        Objects.Copy(Resources.Load<SceneObject>($"Scenery/{stageName}/Ways")!);
+        Assert.NotEmpty(Layouts.LoadAll(play, stageName));
+        var character = Objects.New("Character").Add<Navigator>();
+        character.Length = 1.3f;
+        play.Step();
+        foreach (var set in Resources.Load<FollowPathData>($"Skills/Hoofprints/{stageName}")!.PathSets!)
+        {
+            Vector3 vase = set!.StartingIndicator1, owner = set.StartingIndicator2;
+            character.Warp(owner);
+            Assert.True(character.FindSpaceAt(owner + new Vector3(owner.X > vase.X ? 1.7f : -1.7f, 0, -0.55f), owner, out _), $"{owner}");
+        }
+    }
+
     [Fact]
     public void Trails_and_gather_missions_ignore_the_letter_case_of_stage_names()
     {
