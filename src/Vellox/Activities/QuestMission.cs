@@ -83,6 +83,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     private void AddSpot()
     {
         Spot = CreateSpot(_trotling);
+        _trotling.SetSad(Spot.HasLostSomething);
         Spot.IntroStarted += OnIntroStarted;
         Spot.CollidedToStart.Invoked += OnSpotStarted;
         Spot.CollidedToComplete.Invoked += OnCompleted;

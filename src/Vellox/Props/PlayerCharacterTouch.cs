@@ -87,7 +87,7 @@ public sealed class PlayerCharacterTouch : Prop
     {
         // Only a sitting character looks at the camera. When it gets up, it looks in its walking direction again.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
-        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform : null;
+        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
         {
             (_idleTime, _isTurning) = (0, false);

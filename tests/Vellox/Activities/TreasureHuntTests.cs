@@ -78,6 +78,25 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
+    public void Quest_giver_is_sad_until_it_gets_its_item_back()
+    {
+        var questGiver = QuestGivers[0];
+        var npc = questGiver.NPCSpot!.NpcReference!;
+        bool IsSad() => npc.Object.InChildren<Animator>() is { } body && body.Current(body.LayerCount - 1).Is("Sad");
+        play.StepUntil(IsSad, seconds: 1);
+        CoreServices.Get<ITreasureHuntService>()!.SetActivityVisibility(false);   // unloads the NPC
+        play.StepFor(0.5f);
+        CoreServices.Get<ITreasureHuntService>()!.SetActivityVisibility(true);
+        play.StepUntil(IsSad, seconds: 2);
+
+        FetchItem(Ask(questGiver));
+        Assert.True(IsSad());
+        GoTo(questGiver);
+        play.StepUntil(() => !IsSad(), seconds: 1);
+        Assert.True(Activities.IsMissionActive);            // still says thanks
+    }
+
+    [Fact]
     public void Next_hunt_has_another_item_at_another_position()
     {
         var questGiver = QuestGivers[0];

@@ -115,6 +115,25 @@ public sealed class HoofprintTests : IDisposable
         Assert.NotEqual(start, StartPosition);
     }
 
+    [Fact]
+    public void Owner_of_a_broken_vase_is_sad_and_looks_at_it_and_at_the_player_until_it_is_found()
+    {
+        Choose("Tansy");
+        Begin();
+        var proxy = Skill.CurrentStartPoint!.Object.InChildren<Trotlings.Proxies.TrotlingProxy>()!;
+        var npc = ((SceneObject)proxy.AssetInstance!).Transform;
+        float smile = Resources.Load<SceneObject>(proxy.IsStallion ? "Models/Crowd/stallion" : "Models/Crowd/mare")!.Transform.FindBelow("mouth")!.LocalPosition.Y;
+        Assert.True(npc.FindBelow("mouth")!.LocalPosition.Y < smile - 0.1f);
+        var vase = ((TansySkillStartPoint)Skill.CurrentStartPoint).VaseContainer!.Transform;
+        foreach (var target in (Transform[])[vase, Camera.Main!.Transform, vase])
+            play.StepUntil(() => Maths.Angle(npc.FindBelow("head")!.Forward.WithY(0), (target.Position - npc.Position).WithY(0)) < 20, seconds: 3);
+
+        FollowTrail();
+        play.StepUntil(static () => Objects.Find("Owner")!.Transform.Children.Any(static owner => owner.Object.ActiveInHierarchy), seconds: 3);
+        play.Step(2);
+        Assert.Equal(smile, Objects.Find("Owner")!.Transform.FindBelow("mouth")!.LocalPosition.Y, 0.01f);
+    }
+
     /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
     [Fact]
     public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it()

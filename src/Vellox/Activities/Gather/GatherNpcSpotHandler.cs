@@ -29,6 +29,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override float CollidedToStartDelayTime => 1;
     protected override float CollidedToCompleteDelayTime => 1;
+    /// <summary>Items with a time limit are flying away from the NPC. Other items are only a wish.</summary>
+    public override bool HasLostSomething => ThemeData.IsTimed;
     protected override bool ShowMarkerOnActivated => true;
 
     protected override void OnDestroyed()

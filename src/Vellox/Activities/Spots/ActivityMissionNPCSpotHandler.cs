@@ -1,5 +1,6 @@
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Events;
+using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
@@ -60,6 +61,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// </summary>
     protected abstract float CollidedToStartDelayTime { get; }
     protected abstract float CollidedToCompleteDelayTime { get; }
+    /// <summary>True if the NPC has lost what it asks for. The NPC is then sad until the player brings it back.</summary>
+    public abstract bool HasLostSomething { get; }
     /// <summary>If true, the marker above the NPC's head stays visible during the mission.</summary>
     protected abstract bool ShowMarkerOnActivated { get; }
 
@@ -183,6 +186,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     protected virtual void OnMissionCompleted(bool isMarkerActive)
     {
+        NPCSpot?.NpcReference?.Object.Get<TrotlingProxy>()?.SetSad(false);
         SetVisuals(isMarkerActive, false);
         PrepareOutro();
         Play(OutroSequence, OnOutroSequenceCompleted, CollidedToComplete, CollidedToCompleteDelayTime);

@@ -25,6 +25,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override float CollidedToStartDelayTime => 1;
     protected override float CollidedToCompleteDelayTime => 1;
+    public override bool HasLostSomething => true;
     protected override bool ShowMarkerOnActivated => true;
 
     protected override void PrepareIntro()

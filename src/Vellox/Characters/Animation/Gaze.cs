@@ -1,10 +1,12 @@
 namespace Kestry.Vellox.Characters;
 
-/// <summary>Turns the head towards an object, as far as the neck allows.</summary>
+/// <summary>Turns the head towards a point, as far as the neck allows.</summary>
 public sealed class Gaze : Component
 {
+    /// <summary>Metres from the position of a character to its eyes.</summary>
+    public const float EyeHeight = 1;
+
     private const float MaxYaw = 70, MaxPitch = 25;         // degrees
-    private const float HeadHeight = 1;                     // metres; the head turns towards a point at this height above the position of the target
     private const float MinVisibleAngle = 0.01f;            // degrees; smaller rotations are not visible
 
     [Authored] private Transform? _neck = null, _head = null;
@@ -12,14 +14,14 @@ public sealed class Gaze : Component
     private AdditiveRotation neckRotation, headRotation;
     private float yaw, pitch;
 
-    /// <summary>The object to look at. If null, the head returns to the pose of the animation.</summary>
-    public Transform? Goal { get; set; }
+    /// <summary>The point to look at. If null, the head returns to the pose of the animation.</summary>
+    public Vector3? Goal { get; set; }
 
     /// <summary>Runs after the animation, because the rotation is added to the animated pose.</summary>
     protected override void LateUpdate()
     {
-        if (_neck == null || _head == null || Goal == null && Math.Abs(yaw) + Math.Abs(pitch) < MinVisibleAngle) return;
-        var (targetYaw, targetPitch) = Goal == null ? default : AnglesTo(Goal);
+        if (_neck == null || _head == null || Goal is null && Math.Abs(yaw) + Math.Abs(pitch) < MinVisibleAngle) return;
+        var (targetYaw, targetPitch) = Goal is { } goal ? AnglesTo(goal) : default;
         float share = 1 - MathF.Exp(-6 * Clock.Delta);
         yaw += (targetYaw - yaw) * share;
         pitch += (targetPitch - pitch) * share;
@@ -29,10 +31,10 @@ public sealed class Gaze : Component
         headRotation.Add(_head, turn);
     }
 
-    /// <summary>Returns the angles from the head to an object, in degrees: yaw to the right, and pitch upwards.</summary>
-    private (float Yaw, float Pitch) AnglesTo(Transform other)
+    /// <summary>Returns the angles from the head to a point, in degrees: yaw to the right, and pitch upwards.</summary>
+    private (float Yaw, float Pitch) AnglesTo(Vector3 point)
     {
-        var direction = Transform.DirectionToLocal(other.Position + new Vector3(0, HeadHeight, 0) - _head!.Position);
+        var direction = Transform.DirectionToLocal(point - _head!.Position);
         float heading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees, elevation = MathF.Atan2(direction.Y, new Vector2(direction.X, direction.Z).Length()) * Maths.ToDegrees;
         return (Math.Clamp(heading, -MaxYaw, MaxYaw), Math.Clamp(elevation, -MaxPitch, MaxPitch));
     }

@@ -1,25 +1,53 @@
+using Kestry.Animations;
+using Kestry.Characters;
 using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Makes an NPC look at the player character while that character is near. At other times, the NPC looks at its chat partner, if it has one.</summary>
+/// <summary>
+/// Makes an NPC look at the player character while that character is near. At other times, the NPC looks at its chat partner, if it has one. A sad NPC also
+/// looks at the camera, to ask the player for help.
+/// </summary>
 public sealed class Attention : Component
 {
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
     private const float MaxAngle = 126;                     // degrees from straight ahead; an NPC does not turn its head to targets beyond this angle
+    private const float SadLookTime = 2.2f;                 // seconds until a sad NPC looks at something else
+    private const float BrokenObjectHeight = 0.4f;          // metres from the ground to the middle of a broken object
+
+    private static readonly AnimatorParameter _isSadParameter = new("IsSad");
 
     [Authored] private Gaze? _gaze = null;
+
+    private Transform? _brokenObject;
+    private double? _sadSince;
 
     /// <summary>What this NPC looks at while the player character is not near, such as another NPC.</summary>
     public Transform? Company { get; set; }
     public bool SeesPlayerCharacter { get; private set; }
+
+    /// <param name="brokenObject">The object that makes the NPC sad, if it is in the stage. The NPC looks at this object and at the player in turn.</param>
+    public void SetSad(bool isSad, Transform? brokenObject)
+    {
+        (_sadSince, _brokenObject) = (isSad ? Clock.Time : null, brokenObject);
+        Get<ICharacterAnimator>()?.MainAnimator?.SetBool(_isSadParameter, isSad);
+    }
 
     protected override void Update()
     {
         if (_gaze == null) return;
         var character = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
         SeesPlayerCharacter = character != null && Vector3.Distance(character.Position, Transform.Position) < (SeesPlayerCharacter ? LoseDistance : NoticeDistance);
-        var target = SeesPlayerCharacter ? character : Company;
-        _gaze.Goal = target != null && Maths.Angle(Transform.Forward, (target.Position - Transform.Position).WithY(0)) < MaxAngle ? target : null;
+        _gaze.Goal = FindGoal(SeesPlayerCharacter ? character : Company) is { } goal && Maths.Angle(Transform.Forward, (goal - Transform.Position).WithY(0)) < MaxAngle ? goal : null;
+    }
+
+    private Vector3? FindGoal(Transform? companion)
+    {
+        if (_sadSince is { } start)
+        {
+            if ((Clock.Time - start) / SadLookTime % 2 >= 1) return Camera.Main?.Transform.Position;
+            if (_brokenObject != null) return _brokenObject.Position + new Vector3(0, BrokenObjectHeight, 0);
+        }
+        return companion != null ? companion.Position + new Vector3(0, Gaze.EyeHeight, 0) : null;
     }
 }

@@ -30,6 +30,8 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
     [Authored] private TrotlingProxySettings? _settings = null;
     private TrotlingBodySettings? _skin;
     private NPCSpawnPoint? _spawnPoint;
+    private bool _isSad;
+    private Transform? _brokenObject;
 
     public bool IsStallion { get; private set; }
     /// <summary>Changes have no effect once the NPC has been created.</summary>
@@ -43,6 +45,17 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
         settings.IsInteractive = spawnPoint.IsInteractive;
         settings.Poses = [spawnPoint.IdleState];
         settings.Voiceovers = spawnPoint.Voiceovers ?? settings.Voiceovers;
+    }
+
+    /// <summary>
+    /// Makes the NPC look sad, or happy again. Quest givers are sad while they miss something or while something of theirs is broken. Can be called before the
+    /// NPC has been created.
+    /// </summary>
+    /// <param name="brokenObject">The object that makes the NPC sad, if it is in the stage.</param>
+    public void SetSad(bool isSad, Transform? brokenObject = null)
+    {
+        (_isSad, _brokenObject) = (isSad, brokenObject);
+        (AssetInstance as SceneObject)?.Get<Attention>()?.SetSad(isSad, brokenObject);
     }
 
     protected override void OnWake()
@@ -64,5 +77,6 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
         if (_skin is { } skin) trotling.SetSkin(skin);
         if (settings.Voiceovers is { } voiceovers) trotling.SetVoice(new(voiceovers, IsStallion));
         if (settings.Poses.Length > 0) trotling.SetPose(Dice.Pick(settings.Poses));
+        if (_isSad) sceneObject.Get<Attention>()?.SetSad(true, _brokenObject);
     }
 }

@@ -98,10 +98,16 @@ public sealed class TansySkillActivityManager : SkillMission
         {
             trail.ReplaceFinalCheckpoint(vase);
             vase.Reset += _ => _assetHelper.PlayVoiceOver(GoalLine);         // Reset is raised when the vase appears, a few hoofprints ahead of the character
-            (vase as VaseCheckpoint)?.Touched += () => IsGoalReached = true;
+            (vase as VaseCheckpoint)?.Touched += OnVaseFound;
         }
         CharacterSelectorReference?.Expanded += OnCharacterSelectorExpanded;
         _assetHelper.PlayVoiceOver(StartHoofsteps);
+    }
+
+    private void OnVaseFound()
+    {
+        IsGoalReached = true;
+        _trotling?.SetSad(false);
     }
 
     protected override void OnTrailLeft() => CharacterSelectorReference?.Expanded -= OnCharacterSelectorExpanded;
