@@ -85,9 +85,9 @@ public sealed class PlayerCharacterTouch : Prop
 
     protected override void Update()
     {
-        // Only a sitting character looks at the camera. When it gets up, it looks in its walking direction again.
+        // A walking character looks at its destination, which is where the finger points. Only a sitting character looks at the camera.
         _lookTimeLeft = Navigator is { IsOnAnchor: true } ? _lookTimeLeft - Clock.Delta : 0;
-        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : null;
+        _gaze?.Goal = _lookTimeLeft > 0 ? Camera.Main?.Transform.Position : Navigator is { Agent: { HasPath: true, Destination: var destination } } ? destination + new Vector3(0, Gaze.EyeHeight, 0) : null;
         if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } agent })
         {
             (_idleTime, _isTurning) = (0, false);

@@ -72,6 +72,18 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         Assert.False(BodyAnimator.Current(3).Is("Wave"));
     }
 
+    [Fact]
+    public void Head_turns_to_the_touched_point_before_the_body()
+    {
+        play.StepFor(2);                                    // now the character faces the camera
+        var goal = Position + new Vector3(2.5f, 0, 0.5f);
+        play.Hand.Press(ToScreen(goal));
+        play.StepUntil(() => AngleToGoal(Body.FindBelow("head")!) < 15, seconds: 1);
+        Assert.True(AngleToGoal(Body) > 30);
+
+        float AngleToGoal(Transform part) => Maths.Angle(part.Forward.WithY(0), (goal - Position).WithY(0));
+    }
+
     [Theory, InlineData(false), InlineData(true)]           // true: when a new player touches the character for the first time, the controls are still locked
     public void Sitting_character_giggles_when_tapped_and_stays_seated(bool isControlLocked)
     {
@@ -108,7 +120,7 @@ public sealed class PlayerCharacterTouchTests : IDisposable
         play.Hand.Tap(ToScreen(Position + new Vector3(0, 0, 4)));
         play.StepFor(2);
         Assert.False(Navigator.IsOnAnchor);
-        Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), Body.Forward), 0, 15);
+        Assert.InRange(Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Navigator.Agent!.Destination - Position).WithY(0)), 0, 15);
 
         // Returns the angle in degrees between the direction of the head and the camera.
         static float HeadAngleToCamera() => Maths.Angle(Body.FindBelow("head")!.Forward.WithY(0), (Camera.Main!.Transform.Position - Position).WithY(0));
