@@ -8,7 +8,7 @@ internal sealed class DrawSchedule
 {
     private double lastDraw = double.NegativeInfinity;
 
-    /// <summary>Returns the time between two images in seconds.</summary>
+    /// <summary>Returns the time between two drawn frames in seconds.</summary>
     /// <param name="refreshRate">Of the display, in Hz. Drivers round it down, for example from 59.94 to 59.</param>
     /// <param name="frameRate">
     /// The number of images per second that is sufficient. The result can be a higher frame rate, but never a lower one, unless the display itself is slower.

@@ -6,7 +6,7 @@ namespace Desktop;
 /// </summary>
 internal sealed class SingleInstance : IDisposable
 {
-    /// <summary>Seconds to wait for a running program that does not respond.</summary>
+    /// <summary>If another instance of the program is already running, but does not respond, this one waits for it for this many seconds.</summary>
     private const double Timeout = 10;
     // Error codes for a file that another process has locked: Linux, macOS, Windows.
     private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];

@@ -4,8 +4,8 @@ namespace Desktop.Drawing;
 /// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it again when frames are on time.
 /// </summary>
 /// <remarks>
-/// With vertical synchronisation, frames that are on time don't tell how much time is left. So the next resolution has to be tried. After a failed attempt, the
-/// next one has to wait four times as long, so that the image doesn't keep changing between two resolutions.
+/// With vertical synchronisation, a frame that is on time doesn't show whether a higher resolution would be possible. So a higher one is tried from time to
+/// time. After each failure, the next attempt has to wait four times as long, so that the image doesn't keep changing between two resolutions.
 /// </remarks>
 internal sealed class DynamicResolution
 {
@@ -15,7 +15,7 @@ internal sealed class DynamicResolution
     private const float Tolerance = 4 / 3f;                 // a frame is late if it takes this many times as long as planned
     private const float ManyLate = 0.6f, FewLate = 0.05f;   // the resolution is lowered if more than this fraction of the frames is late (ManyLate), and can only be raised if fewer are late (FewLate)
     private const float MinDelay = 10, DelayFactor = 4;     // seconds without late frames before a higher resolution is tried; each failed attempt multiplies this delay by DelayFactor
-    private const float TrialTime = 300;                    // seconds; if frames are late again within this time, the attempt has failed
+    private const float TrialTime = 300;                    // seconds; if frames are late again within this time after the resolution was raised, it is lowered again
 
     private static readonly float[] scales = [1, 0.85f, 0.72f, 0.61f, 0.55f];
 
@@ -34,7 +34,7 @@ internal sealed class DynamicResolution
     }
 
     /// <param name="seconds">Time between the last two drawn frames.</param>
-    /// <param name="planned">The same time if no frame is late.</param>
+    /// <param name="planned">What <paramref name="seconds"/> would be if no frame was late.</param>
     public void AddFrame(float seconds, float planned)
     {
         float counted = Math.Min(seconds, MaxFrameTime);

@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // metres; characters look small where the camera sees more than twice this height, so they are drawn with fewer triangles there
+    private const float LowDetailHalfHeight = 3.6f;         // metres; if the camera sees more than twice this height of the stage, characters look small, so they are drawn with fewer triangles
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 

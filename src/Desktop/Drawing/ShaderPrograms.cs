@@ -52,7 +52,7 @@ internal sealed class ShaderPrograms
         }
     }
 
-    /// <summary>Returns a program that is not for a material.</summary>
+    /// <summary>Returns a shader program that draws something else than a material, such as a shadow map.</summary>
     public GpuProgram Of(ProgramSource source) => fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
 
     /// <summary>Returns false if the program was already compiled.</summary>

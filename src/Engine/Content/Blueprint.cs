@@ -408,8 +408,9 @@ public sealed class Blueprint
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
         /// <summary>
-        /// Resolves a reference. "#" is the object itself, "#./Shelf/Vase" a descendant, "#Lamp" or "#Lamp/Bulb" any object in the file with a unique name.
-        /// "#Lamp:Light" also names a component. This is necessary for fields whose type does not determine the component.
+        /// Resolves a reference. "#" is the object itself, and "#./Shelf/Vase" a descendant of it. "#Lamp" is the only object in the file with this name, and
+        /// "#Lamp/Bulb" a descendant of that object. "#Lamp:Light" also names a component. This is necessary for fields whose type does not determine the
+        /// component.
         /// </summary>
         public EngineObject Refer(string reference, Type type)
         {

@@ -154,7 +154,7 @@ public sealed class Bundle
     /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session. If the app's own
     /// content has an asset with the same path, that asset has a different GUID.
     /// </summary>
-    /// <param name="key">The path of the asset in this bundle. Callers can also pass the GUID that the app's own content uses for the same path.</param>
+    /// <param name="key">The path of the asset in this bundle, or the GUID that an asset with this path would have outside of bundles.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>

@@ -31,7 +31,9 @@ public static class Content
         return operation;
     }
 
-    /// <summary>Registers a provider that fetches bundles, under its name in the catalogue. Bundles without a provider are opened directly.</summary>
+    /// <summary>
+    /// Registers a provider that fetches bundles. The catalogue refers to the provider by the given name. Bundles without a provider are opened directly.
+    /// </summary>
     public static void RegisterProvider(string name, IBundleProvider provider) => OpenBundle.Register(name, provider);
 
     // ---- Assets ----

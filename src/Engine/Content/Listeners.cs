@@ -146,8 +146,8 @@ public sealed class Listeners : ListenerList<Action>
     }
 
     /// <summary>
-    /// Calls all handlers. Those that code has added are removed, and those from content files stay. A handler that is added during this call is called the
-    /// next time.
+    /// Calls all handlers. Afterwards, only those from content files remain, and those that code has added are removed. A handler that is added during this
+    /// call is called the next time.
     /// </summary>
     public void InvokeOnce()
     {

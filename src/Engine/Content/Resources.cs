@@ -11,7 +11,8 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads the content of the app by its path. All callers share one instance. Returns null for missing content, which is only logged if a similar name exists.
+/// Loads assets from the app's content by their paths. All callers share one instance. Returns null for a missing asset, and logs a warning if a similar name
+/// exists.
 /// </summary>
 public static class Resources
 {

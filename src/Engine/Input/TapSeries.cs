@@ -36,8 +36,8 @@ public static class TapSeries
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // This tap is ignored. If it has hit a control, prolong the current series of taps, so that further taps are ignored, too. Otherwise the series
-            // ends soon, so that the player can tap other objects in the world.
+            // This tap is ignored, because it belongs to a series of quick taps. If it has hit a control, prolong the series, so that further taps are ignored,
+            // too. Otherwise the series ends soon, so that the player can tap other objects in the world.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;

@@ -66,9 +66,9 @@ internal static class Copier
     }
 
     /// <summary>
-    /// Leaves an object and everything below it out of the copy. Marks each of these objects by setting its <see cref="EngineObject.CopyInProgress"/> to the
-    /// object itself. <see cref="Redirect(EngineObject?)"/> then replaces references to marked objects by null, but keeps references to objects outside of the
-    /// copied tree.
+    /// Leaves an object and everything below it out of the copy. Each of these objects gets itself as the value of <see cref="EngineObject.CopyInProgress"/>,
+    /// which marks it as left out. <see cref="Redirect(EngineObject?)"/> then replaces references to marked objects by null, but keeps references to objects
+    /// outside of the copied tree.
     /// </summary>
     private static void LeaveOut(SceneObject o)
     {

@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// A sound. Its length is known as soon as it is loaded. Most of the sounds that a stage loads are never played, so a clip is only decoded when it is first
-/// played. Decoding takes about a thousandth of the playing time. Long clips are already opened while they are loaded, on another thread.
+/// played. Decoding takes about a thousandth of the playing time. The files of long clips are opened earlier, on another thread.
 /// </summary>
 public sealed class AudioClip : Asset
 {

@@ -28,8 +28,8 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 /// </summary>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
 /// <param name="addChange">
-/// Changes the property by the amount that is due between two moments of the tween. Its arguments are the progress that was applied last, and the new progress,
-/// both from 0 to 1.
+/// Changes the property. The first argument is the progress of the tween up to which the property was already changed, the second one is the new progress, both
+/// from 0 to 1.
 /// </param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {

@@ -13,7 +13,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     [Authored] private ICloudKey[] _iCloudKeys = [];
 
     public IReadOnlyList<TableKey> Keys => _tableKeys;
-    /// <summary>Keys that are synchronized by iCloud on another platform, and not by the account service.</summary>
+    /// <summary>Keys that are synchronized by iCloud on devices that have it, and never by the account service.</summary>
     public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
 
     public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);

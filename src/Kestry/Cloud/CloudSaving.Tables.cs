@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// Manages the synchronized keys. KeyValue.Value is the value that the account service has, or null if that is unknown.
+// This part of the class manages the save keys whose values are synchronized between devices. KeyValue.Value is the value on the server, or null if that is
+// unknown.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
@@ -86,7 +87,7 @@ public sealed partial class CloudSaving
         foreach (var key in received.SaveKeys)
         {
             var declared = table.GetKeyValue(key.KeyName) ?? DeclareMatching(table, key.KeyName);
-            if (declared is null) continue;                  // ignore keys that are not synchronized, such as an ID, an age or a window setting of another device
+            if (declared is null) continue;                  // ignore keys that are not synchronized; another device may have sent its own ID or its window settings, for example
             if (TextOf(key, declared) is not { } text || HasWrongType(declared))
             {
                 declared.WarnAboutMismatch();

@@ -62,7 +62,7 @@ public sealed class ItemCollection : ICollection<IItem>
         return true;
     }
 
-    /// <param name="purge">True to remove the item with all of its units.</param>
+    /// <param name="purge">True to remove the item completely, false to reduce its quantity by 1.</param>
     public bool Remove(IItem item, bool purge)
     {
         if (!purge) return Remove(item);

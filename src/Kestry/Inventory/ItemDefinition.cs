@@ -54,7 +54,7 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 internal static class ItemDefinitions
 {
     /// <summary>Warns that a configuration contains the ID of an item that is not defined.</summary>
-    /// <param name="where">The configuration that contains the ID, or the entry in it. The log message begins with this text.</param>
+    /// <param name="where">Tells developers where the ID was found, for example the name of the configuration. The log message begins with this text.</param>
     public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
         Log.WarnOnce($"{where}: item \"{id}\" is not defined{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

@@ -99,7 +99,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // the saved value is an int after a call such as Save(key, 1)
     }
 
-    /// <summary>Converts the saved float by its decimal digits: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
+    /// <summary>The value was saved as a float. Converts the digits of that float to a double: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
     public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var saved ? double.Parse($"{saved}") : defaultValue;
 
     public string? Load(string key, string? defaultValue)

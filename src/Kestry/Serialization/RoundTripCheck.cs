@@ -106,7 +106,8 @@ internal sealed class RoundTripCheck
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        // All serialized members are equal. Other fields, such as cached results, may differ.
+        // All serialized members are the same before and after. Other fields, such as cached results, may differ. An object without any serialized member has
+        // lost its data.
         return members.Count > 0 ? null : " would lose all of its data";
     }
 

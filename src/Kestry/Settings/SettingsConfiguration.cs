@@ -37,7 +37,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         CustomDisabledSectionIds.Clear();
     };
 
-    /// <summary>Runs the actions of the row "reset". If null, the settings don't have this row.</summary>
+    /// <summary>Called when a parent resets the game in the settings view. If null, the settings view has no row for this.</summary>
     public static ResetHandler? ResetHandler { get; set; }
     /// <summary>IDs of rows that the app hides, in addition to those that remote configuration hides.</summary>
     public static HashSet<string> CustomDisabledSectionIds { get; } = [];

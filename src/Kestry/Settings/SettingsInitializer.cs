@@ -11,7 +11,7 @@ using Kestry.WebViews;
 
 namespace Kestry.Settings;
 
-/// <summary>Loads the configuration of the settings, and applies the player's preferences.</summary>
+/// <summary>Loads the remote configuration of the settings view, and applies the player's preferences, such as the volume.</summary>
 public sealed class SettingsInitializer : ModuleInitializer
 {
     private const string ConfigurationPath = "DynamicConfigs/Settings";

@@ -19,7 +19,7 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; until then, PendingShimmer saves them for the player
+    private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; if the player leaves before that, PendingShimmer keeps them for the next stage
 
     /// <summary>
     /// Raised when the mission has been completed. The mission then leaves its <see cref="PayoffState"/>. The shimmers that it grants appear in a circle a

@@ -20,9 +20,9 @@ internal static class ConversationPose
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
     /// <summary>
-    /// The player character looks past the NPC, at a point closer to the camera. This is the distance from the NPC to that point, as a fraction of the distance
-    /// between the character and the NPC. With 0, the character looks at the NPC. With 1, it turns 45 degrees towards the camera if both are equally far from
-    /// the camera.
+    /// The player character looks past the NPC, at a point closer to the camera, so that its face is visible. This is the distance from the NPC to that point,
+    /// as a fraction of the distance between the character and the NPC. With 0, the character looks directly at the NPC. Larger values turn it more towards the
+    /// camera.
     /// </summary>
     private const float CameraTurn = 0.8f;
 

@@ -2,7 +2,9 @@ using Kestry.Flow;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Describes a location. The original locations are listed here. All others are found by their scenes and need no code.</summary>
+/// <summary>
+/// Describes a location, such as the beach. Only the original locations are listed here. All others need no code: each scene of a stage is a location.
+/// </summary>
 /// <param name="FlowAction">The flow action that opens the location.</param>
 /// <param name="EventName">The name of the location in analytics events.</param>
 /// <param name="CounterName">Part of the names of the counters for this location. Null if visits are not counted.</param>
@@ -10,7 +12,7 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
     /// <summary>
-    /// Opens the town, like the <see cref="FlowAction"/> of the town. This second flow action is used to leave the room that the player furnishes.
+    /// Opens the town when the player leaves the room. Does the same as the <see cref="FlowAction"/> of the town.
     /// </summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
     private const string SceneSuffix = "_Stage", CharacterCollection = "Character";

@@ -5,7 +5,9 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Exists once per stage. Does not run the activities: each activity reports its own start and end.</summary>
+/// <summary>
+/// Keeps a list of the activities in a stage, and knows which mission is running. Does not run them: each activity reports its own start and end.
+/// </summary>
 public sealed class ActivitiesService : IActivitiesService, IDisposable
 {
     private readonly Dictionary<string, IActivity?> _activities = new(StringComparer.Ordinal);

@@ -77,7 +77,7 @@ public sealed class StageNarration : Narration
     protected override void OnWake()
     {
         _isFirstVisit = IsTutorialRunning;
-        // Allow the first suggestion even if it was just played in another stage. It is about the props, which are different here.
+        // The first suggestion is to play with the props. Allow it even if it was just played in another stage, because the props are different here.
         if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..]) VoiceoverManager.Instance.CancelAndForget(firstIdea);
     }
 

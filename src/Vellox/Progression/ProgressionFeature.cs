@@ -28,8 +28,8 @@ public sealed class ProgressionFeature : Feature
     }
 
     /// <summary>
-    /// Prevents gifts from being shown while the player leaves the stage. They can be shown again as soon as the loading screen is hidden, because the player
-    /// is still in this stage if the next one could not be loaded.
+    /// Prevents gifts from being shown while the player leaves the stage. They can be shown again as soon as the loading screen is hidden: if the next stage
+    /// could not be loaded, the player is still in this one.
     /// </summary>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {

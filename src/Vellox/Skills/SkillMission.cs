@@ -310,8 +310,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     // ---- Walking away ----
 
     /// <summary>
-    /// Returns a negative number while the character is close enough to the trail or guide. Returns 0 if it is so far away that the mission is aborted unless
-    /// it returns, and a positive number if the mission has to be aborted immediately.
+    /// Tells whether the character has walked away from the trail or guide. Returns a negative number if it is close enough. Returns 0 if it is far away, but
+    /// still has time to return before the mission is aborted. Returns a positive number if the mission has to be aborted immediately.
     /// </summary>
     private int IsAbandoning()
     {

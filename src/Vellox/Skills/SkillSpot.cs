@@ -47,7 +47,10 @@ public abstract class SkillSpot : Component, IApproachTarget
     protected abstract Transform? Speaker { get; }
     /// <summary>A character outside the hotspot still counts as being inside up to this distance from the edge, in metres.</summary>
     protected abstract float Margin { get; }
-    /// <summary>If true, a character that arrived while the spot was hidden is detected when it is shown. If false, it has to leave and return.</summary>
+    /// <summary>
+    /// Decides what happens when this spot appears and the character is already there. If true, the character is detected. If false, it has to leave and
+    /// return.
+    /// </summary>
     protected abstract bool DetectsEarlyArrivals { get; }
 
     protected override void OnWake()
@@ -114,7 +117,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // no start hint for the character that can help the NPC, even if it is at the edge of the hotspot and does not count as inside
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help the NPC never hears this hint, even if it is at the edge of the hotspot and does not count as inside
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();

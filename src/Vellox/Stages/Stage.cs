@@ -52,7 +52,7 @@ public abstract class Stage : Theatre.Stage
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
     /// <summary>
-    /// The probes that load the objects of the stage layers, which are added after the stage has been loaded. The probes for the stage's own objects are in
+    /// Layers are added to the stage after it has been loaded. These probes load the objects of the layers. The probes for the stage's own objects are in
     /// <c>Compositions</c>.
     /// </summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];

@@ -4,7 +4,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Initialization;
 
-/// <summary>Plays the music of a location in a view that is not a stage.</summary>
+/// <summary>Plays background music in a view that is not a stage, such as the landing page.</summary>
 public sealed class LandingPageInitialization : Component
 {
     [Authored] private string _locationID = ELocationID.LandingPage.Value;

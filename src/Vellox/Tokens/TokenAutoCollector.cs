@@ -39,7 +39,7 @@ public sealed class TokenAutoCollector : Component
         _timer.Start();
     }
 
-    /// <summary>Collects the token without its animation. Does nothing unless the timer is running that would collect the token automatically.</summary>
+    /// <summary>Collects the token without its animation. Does nothing if the timer that would collect it automatically is not running.</summary>
     public void CollectInstantly()
     {
         if (!_timer!.IsStarted) return;

@@ -81,7 +81,7 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
     }
 }
 
-/// <summary>Gathers the tokens of a formation until each of them has been created, or could not be created.</summary>
+/// <summary>Collects the tokens of a formation while they are being created. Complete when each of them has been created or has failed.</summary>
 internal sealed class TokenGroup
 {
     private readonly List<IToken> _tokens = [];

@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Tokens;
 public interface ITokensService
 {
     /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>
-    /// <param name="failed">Called in a later frame if the token can't be created, for callers that wait for several tokens.</param>
+    /// <param name="failed">Called in a later frame if the token can't be created. Callers that wait for several tokens need this to stop waiting.</param>
     void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
     /// <summary>
     /// Sets the provider that moves new tokens of this kind to positions that the player character can reach. If null, the tokens stay where they were

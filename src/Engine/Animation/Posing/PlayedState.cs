@@ -150,7 +150,7 @@ internal sealed class PlayedState(Animator animator)
         {
             if (motions[i].GaitSpeed <= 0) continue;
             float difference = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
-            if (weights[i] > 0.5f) difference -= 0.1f;      // prefers the current gait, so that the animation does not alternate at a speed between two gaits
+            if (weights[i] > 0.5f) difference -= 0.1f;      // prefers the current gait, because a character whose speed is between two gaits would otherwise alternate between their animations
             if (difference >= smallest) continue;
             (best, smallest) = (i, difference);
         }
@@ -174,8 +174,8 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // If a character runs on the spot, the clip is played at its own speed. Examples are a character on a wheel, or one of which an image is rendered. The
-        // limits prevent absurdly fast or slow steps after a sudden push.
+        // If a character moves its legs without moving forwards, the clip is played at the speed at which it was made. An example is a character on a wheel.
+        // The limits prevent absurdly fast or slow steps after a sudden push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
@@ -189,7 +189,7 @@ internal sealed class PlayedState(Animator animator)
 
     // ---- Pose ----
 
-    /// <summary>Gets the clips of the current state from the animator. Does nothing if they are already here and have not been replaced since.</summary>
+    /// <summary>Gets the clips of the current state from the animator, unless this object already has them and they have not been replaced since.</summary>
     private void Bind()
     {
         if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;

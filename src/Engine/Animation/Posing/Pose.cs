@@ -15,8 +15,8 @@ internal sealed class Pose(Transform root)
     public int Count => channels.Count;
 
     /// <summary>
-    /// Forgets objects that were not found or have been destroyed. <see cref="Bind"/> then searches for them again. This is necessary after the body of the
-    /// character was replaced.
+    /// Lets the next call of <see cref="Bind"/> search for all animated objects that were missing so far or have been destroyed. Necessary after the body of
+    /// the character was replaced.
     /// </summary>
     public void Refresh()
     {

@@ -90,8 +90,8 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. It stays on when other toggles join the group, and a joining toggle that is on as well is switched off. This
-    /// happens, for example, if code switches on a toggle before the group is complete, while a content file says that another toggle is on.
+    /// The toggle that was switched on last. It stays on when other toggles join the group. If a joining toggle is on as well, that one is switched off. For
+    /// example, code may switch on a toggle before the group is complete, while a content file says that another toggle is on.
     /// </summary>
     internal Toggle? Chosen { private get; set; }
 

@@ -209,7 +209,10 @@ internal sealed partial class OpenGround
         return right / (right - left);
     }
 
-    /// <summary>Returns a point of a portal. If the point is almost at one end, returns that end, because paths can turn there.</summary>
+    /// <summary>
+    /// Returns a point of a portal, the line where two pieces of ground touch. If the point is almost at one end of it, returns that end, because paths can
+    /// turn there.
+    /// </summary>
     private static PortalEnd PointOn(in Portal portal, double fraction)
     {
         var at = portal.Right.At + (portal.Left.At - portal.Right.At) * fraction;
@@ -224,7 +227,8 @@ internal sealed partial class OpenGround
             if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
             (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Skip this node if earlier paths lead to every point of its portal, and all of them are shorter than the shortest path that the node stands for.
+        // This node stands for several paths. Skip it if earlier paths lead to every point of its portal, and all of them are shorter than the shortest path of
+        // this node.
         ref var earlier = ref portalRecords[node.Portal];
         double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
         if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;

@@ -24,13 +24,16 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         public int Area, FirstPortal;
     }
 
-    /// <summary>One end of a portal between two pieces of ground. If paths may turn there, PathCorner is the index of this corner, or else -1.</summary>
+    /// <summary>
+    /// One end of a portal, the line where two pieces of ground touch. If paths may turn at this end, PathCorner is the index of the corner there, otherwise
+    /// -1.
+    /// </summary>
     private readonly record struct PortalEnd(DoubleVector2 At, int PathCorner);
 
     private struct Portal
     {
         public int To, Next;
-        public PortalEnd Left, Right;                       // left and right when walking through the portal
+        public PortalEnd Left, Right;                       // the ends of the line, as seen by somebody who walks from one piece of ground to the other
         public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
     }
 

@@ -64,8 +64,8 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // The gap to a sphere can be measured faster. This matters, because characters are surrounded by large spheres, which are checked in each step and
-            // are often close to many triangles.
+            // For a sphere, there is a faster way to measure its distance from the triangles. This matters, because characters are surrounded by large spheres,
+            // which are checked in each step and are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);

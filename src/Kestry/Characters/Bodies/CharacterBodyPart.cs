@@ -38,7 +38,7 @@ public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where 
     /// <summary>The template for the attachment that belongs to this body part. Each call of <see cref="AddPart"/> attaches a new copy of it.</summary>
     protected CharacterAttachment? Attachment { get => _attachment; set => _attachment = value; }
 
-    /// <summary>Null until the asset of the part is shown. Does not change when the part is removed.</summary>
+    /// <summary>The asset of this body part. Null until it is shown. Does not change when the body part is removed.</summary>
     public T? Part { get; private set; }
 
     public override void AddPart()

@@ -23,7 +23,8 @@ public sealed class PreloadView : Component
     {
         _assetDeliveryService!.Object.KeepAcrossScenes();
         CoreServices.Set<IAssetDeliveryService>(_assetDeliveryService);
-        // If the app was started with another scene, keep that scene loaded, and load the scene that initializes the modules in addition.
+        // This view usually starts the app, and is replaced by the next scene. If the app was started with another scene, keep that scene, and load the next
+        // one in addition.
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");

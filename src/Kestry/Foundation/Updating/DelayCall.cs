@@ -128,7 +128,8 @@ public static class DelayCall
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Update the list entry before the callback runs: the callback may schedule a new call, which reuses the entry and must not be overwritten.
+            // Update the list entry before the callback runs. The callback may schedule a new call, which reuses this entry, and a later update would overwrite
+            // that call.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;

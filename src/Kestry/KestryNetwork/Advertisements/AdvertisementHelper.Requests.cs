@@ -241,7 +241,7 @@ public static partial class AdvertisementHelper
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
         AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
-    /// <summary>Checks the rules of all services, and returns the result that contains the fewest reasons against an ad.</summary>
+    /// <summary>Checks for each ad service whether its rules allow an ad. Returns the result of the service with the fewest objections.</summary>
     private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;

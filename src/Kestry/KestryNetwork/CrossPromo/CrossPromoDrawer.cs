@@ -122,7 +122,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? view = null)
     {
         if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
-        if (view != HostView && IsActive) Controller!.Disable();                   // hides the tray of the previous view, which calls Enable() again when it regains the focus
+        if (view != HostView && IsActive) Controller!.Disable();                   // hides the tray of the previous view; that view calls Enable() again when it regains the focus
         HostView = view;
         if (_isConfigurationReceived && Controller is null) CreateTray();      // Disable() may have destroyed the tray
         _pendingLocation = Controller is null ? location : "";

@@ -70,7 +70,9 @@ public sealed class LocationEntry(string type)
         AppIndex = saved >= 0 && saved < Apps.Count ? saved : 0;
     }
 
-    /// <summary>Selects the app that is promoted next. If the cycle type is ResumeCycle, also saves it, so that the next session starts with it.</summary>
+    /// <summary>
+    /// Selects the app that is promoted next. If the cycle type is ResumeCycle, also saves the position in the list, so that the next session continues there.
+    /// </summary>
     public void SaveAppCyclePosition()
     {
         if (_cycle == KestryNetworkHubCycle.eType.NoCycle) AppIndex = 0;

@@ -16,8 +16,8 @@ public sealed class Locale
     public Script Script { get; }
 
     /// <summary>
-    /// Looks up the names and the other codes of the language, the region and the script in the lists of ISO and UN standards. For example, the code "en" gets
-    /// the name "English".
+    /// Each of the arguments needs only one code. The names and all other codes are looked up in the lists of ISO and UN standards. For example, the language
+    /// code "en" gets the name "English".
     /// </summary>
     public Locale(Language language, Region region = default, Script script = default)
     {

@@ -93,7 +93,8 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // Clips that were added at runtime are lost, because they had replaced placeholders of the previous controller.
+        // Clips that were added at runtime had replaced placeholders of the previous controller. They are lost, because the new controller has its own
+        // placeholders.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();

@@ -37,7 +37,10 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Name of the JSON document, both on the data server and on this device.</summary>
     public abstract string Key { get; }
 
-    /// <summary>If false, ignores the copy on this device, and only uses what the server sends in this session.</summary>
+    /// <summary>
+    /// If true, the document that the server sent in an earlier session is used until a new one arrives. If false, only what the server sends in this session
+    /// is used.
+    /// </summary>
     public virtual bool IsCacheEnabled => true;
 
     /// <summary>The document that was loaded last.</summary>

@@ -5,7 +5,7 @@ public abstract class UrlMap
 {
     public const string DefaultKey = "DEFAULT", DefaultURL = "";
 
-    /// <summary>The addresses by key. Upper and lower case are the same: "pt-br" also finds "pt-BR".</summary>
+    /// <summary>Web addresses, each with a key such as a language. Upper and lower case are the same: "pt-br" also finds "pt-BR".</summary>
     public Dictionary<string, string> Map { get; } = new(StringComparer.OrdinalIgnoreCase);
 
     protected UrlMap() { }

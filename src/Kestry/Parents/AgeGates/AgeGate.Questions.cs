@@ -49,7 +49,7 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>Changes the challenge if the remote configuration sets another type for the part of the game that has opened the gate.</summary>
+    /// <summary>Changes the kind of question if remote configuration sets another one for the part of the game that has opened the age gate.</summary>
     /// <param name="location">The part of the game that has opened the age gate, in upper case.</param>
     public void CheckOverrideLocation(string location)
     {

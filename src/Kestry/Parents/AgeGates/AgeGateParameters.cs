@@ -15,7 +15,7 @@ public static class AgeGateParameters
     public const string ShowChallengeMessage = "SHOW_CHALLENGE_MESSAGE", ShowTitle = "SHOW_TITLE", ShowCloseButton = "SHOW_CLOSE_MESSAGE";
     public const string ShowResultMessage = "SHOW_RESULT_MESSAGE", ShowNoteMessage = "SHOW_NOTE_MESSAGE", NoteMessage = "NOTE_MESSAGE";
     public const string FullScreenCloseButton = "FULL_SCREEN_CLOSE_BUTTON";
-    /// <summary>The part of the game that opens the gate. Remote configuration can set a challenge type for it.</summary>
+    /// <summary>The part of the game that opens the age gate. Remote configuration can set a different kind of question for each part.</summary>
     public const string FiringLocation = "AGE_GATE_FIRING_LOCATION";
     public const string ChallengeParameters = "CHALLENGE_PARAMETERS", ChallengeType = "CHALLENGE_TYPE";
 }
@@ -23,7 +23,7 @@ public static class AgeGateParameters
 /// <summary>Keys for <see cref="AgeGateBuilder.ChallengeParameters"/>. They describe the app that the gate leads to, and how the gate is shown.</summary>
 public static class AgeGateChallengeParameters
 {
-    /// <summary>An image of the other app to which the age gate leads, and a mask for this image.</summary>
+    /// <summary>If the age gate is shown before another app opens: an image of that app, and a mask for this image.</summary>
     public const string Image = "IMAGE_SHAPE_GATE", Mask = "MASK_SHAPE_GATE";
     public const string AppName = "APP_NAME";
     /// <summary>Seconds for which the result of an answer is shown.</summary>

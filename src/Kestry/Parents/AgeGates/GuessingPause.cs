@@ -1,8 +1,8 @@
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// The time until a gate asks the next question, if random taps would soon hit the right answer. It grows with each wrong answer. All gates share it, so it
-/// doesn't end when a gate is closed and opened again.
+/// The time between a wrong answer and the next question. Only used for questions to which random taps would soon find the right answer. It grows with each
+/// wrong answer. All age gates share it, so it doesn't end when a gate is closed and opened again.
 /// </summary>
 internal static class GuessingPause
 {

@@ -73,7 +73,7 @@ public sealed class GenericNetworkAdapter : INetworkAdapter
     public Reachability Reachability => App.Reachability;
 }
 
-/// <summary>Has no gallery. The last selected photo is always an empty texture.</summary>
+/// <summary>For devices without a photo library. The last selected photo is always an empty texture.</summary>
 public sealed class GenericPhotoLibrary : IPhotoLibrary
 {
     public event Action<Texture>? OnImageSelected { add { } remove { } }

@@ -80,7 +80,7 @@ public class Hotspot : Component, IHotspot
         _stateMachine = null;
     }
 
-    /// <summary>Makes the inner area fit into the outer one. Call this after <see cref="StartVolume"/> or <see cref="EnterVolume"/> has been resized.</summary>
+    /// <summary>Makes <see cref="StartVolume"/> fit into <see cref="EnterVolume"/>. Call this after one of them has been resized.</summary>
     public void RefreshBounds()
     {
         BoundingVolume.Encapsulate(_enterVolume, _startVolume);

@@ -252,7 +252,9 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 
-    /// <summary>Handles the end of an unloading state. Subclasses subscribe this method to the <c>Exited</c> event of the state.</summary>
+    /// <summary>
+    /// Called when the state in which assets are unloaded has ended. Subclasses subscribe this method to the <c>Exited</c> event of that state.
+    /// </summary>
     protected void OnUnloadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);

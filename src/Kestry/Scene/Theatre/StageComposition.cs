@@ -16,7 +16,7 @@ public sealed class StageComposition : IStageSerializable
     public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
     public Tag Tag => _tag;
 
-    /// <summary>True until all objects near the probe have been loaded. Always false without a probe.</summary>
+    /// <summary>True until all objects near the player have been loaded. Always false without a <see cref="Probe"/>, which loads these objects.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
     /// <summary>

@@ -43,7 +43,7 @@ public static class KestryJson
         return humanReadable ? JSONFormat(text.ToString()) : text.ToString();
     }
 
-    /// <summary>Formats compact JSON with line breaks and indentation.</summary>
+    /// <summary>Adds line breaks and indentation to JSON text that has none.</summary>
     public static string JSONFormat(string json)
     {
         var text = new StringBuilder(json.Length * 2);

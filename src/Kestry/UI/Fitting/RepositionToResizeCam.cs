@@ -14,7 +14,7 @@ public class RepositionToResizeCam : Component
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>Size of the camera's view for which the original position of the object was chosen.</summary>
+    /// <summary>The original position of the object is right if the camera's view has this size. For other sizes, the object is moved.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
     /// <summary>

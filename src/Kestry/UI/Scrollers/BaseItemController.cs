@@ -45,7 +45,7 @@ public class BaseItemController : SubjectObserver
     [Authored] public bool LogButtonEvents { get; set; }
     [Authored] public virtual float FixedPadding { get; set; } = 50;
 
-    /// <summary>Name of the layer for all containers.</summary>
+    /// <summary>Name of the layer for the objects that show the items.</summary>
     [Authored]
     public string LayerMask
     {
@@ -252,8 +252,8 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>Adds missing containers, or removes containers for which there is no item.</summary>
     /// <param name="count">
-    /// The new number of containers, or -1 to keep the current number. Only used if no containers are missing, and there is an item for each container.
-    /// Otherwise, this call only corrects that.
+    /// The new number of containers, or -1 to keep the current number. Ignored if containers are missing, or if there are more containers than items: then this
+    /// call only adds or removes these.
     /// </param>
     public virtual void AdjustNbItemContainer(int count)
     {
@@ -346,7 +346,7 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>
     /// Returns the bounds of a collider. Most items of a list are hidden, and a hidden collider has no bounds. So the bounds of a box are calculated from its
-    /// size. For any other hidden shape, an empty box is returned, and the caller measures the displayed object instead.
+    /// size. For any other hidden shape, an empty box is returned. The caller then uses the size of the object that the item displays.
     /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;

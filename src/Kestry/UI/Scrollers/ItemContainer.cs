@@ -127,7 +127,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     // ---- The item ----
 
-    /// <summary>Returns the displayed object to its item, unless another container shows it by now.</summary>
+    /// <summary>The displayed object becomes a child of its <see cref="ScrollDataItem"/> again, unless another container shows the object by now.</summary>
     public void AssignItemAsScrollDataItemChild()
     {
         if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);

@@ -67,7 +67,7 @@ public class ItemManager : SubjectObserver
     protected virtual void OnButtonDown(UIButton button) => _pressedButton = button;
     protected virtual void OnButtonUp(UIButton button) => _pressedButton = null;
 
-    /// <summary>Cancels a button within the list that is still pressed when the list starts to move.</summary>
+    /// <summary>The list starts to move. If a button within the list is still pressed at this moment, cancels the press.</summary>
     protected virtual void OnScrollTouchMove(ScrollTouchController touch)
     {
         var pressed = _pressedButton;

@@ -124,8 +124,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;
 
     /// <summary>
-    /// Returns false if the touch is beside the area, at right angles to the scroll direction. A touch that leaves the area in the scroll direction counts as
-    /// inside, so that it can still scroll the list.
+    /// Returns false if the touch has left the list sideways, for example to the left or right of a vertical list. A touch above or below a vertical list
+    /// counts as inside, so that it can still scroll the list.
     /// </summary>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {

@@ -23,8 +23,8 @@ public sealed class PlatformStyleMaskPair : SerializableKeyValuePair<Platform, K
 public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
 {
     /// <summary>
-    /// If the list contains a platform twice, its first mask is used. The second mask is kept in the dictionary, but under another key: the platform's number
-    /// plus the mask's index in the list.
+    /// If the list contains two style masks for the same platform, the first one is used. The second one is kept in the dictionary, so that it is not lost when
+    /// the list is saved again. Its key is the platform's number plus the mask's index in the list.
     /// </summary>
     public override void OnAfterDeserialize()
     {

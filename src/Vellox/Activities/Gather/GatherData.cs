@@ -49,7 +49,7 @@ public sealed class GatherSpawnData
     public IReadOnlyList<string> Themes => _themes;
 }
 
-/// <summary>A kind of item that an NPC can want, and how many of them.</summary>
+/// <summary>A kind of item that an NPC can ask for, and the number of items that it needs.</summary>
 public sealed class GatherThemeData : SettingsAsset
 {
     /// <summary>Key that identifies this kind of item. If empty, the name of the asset file is used as the key.</summary>

@@ -52,7 +52,9 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _glowParticleSystem?.Play();
     }
 
-    /// <remarks>If another view covers the clock, its last animation can't finish. The callback for the end of the animation is then called here.</remarks>
+    /// <remarks>
+    /// If another view covers the clock, the animation in which the clock disappears can't finish. The callback for its end is then called here.
+    /// </remarks>
     protected override void OnDisabled()
     {
         _pulseSequence?.Kill();

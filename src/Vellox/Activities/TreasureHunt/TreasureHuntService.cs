@@ -25,7 +25,8 @@ public interface ITreasureHuntService : IActivityService
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
     /// <summary>
-    /// Returns a random item that is not lost at the moment, and was not the lost item in the previous hunt of any NPC. Returns null if there is none.
+    /// Chooses the item that an NPC loses next. Returns a random item that is not lost already, and that no NPC has lost in its previous hunt. Returns null if
+    /// there is none.
     /// </summary>
     TreasureHuntDataLoader? GetAvailableItem();
     /// <summary>Shows or hides the NPCs and lost items of all treasure hunts, including those that are still loading.</summary>

@@ -28,7 +28,7 @@ internal static class VisibilityChecks
     /// Returns whether colliders hide at least two of the four corners of an object. A single hidden corner does not count, because it may only be behind a
     /// pole.
     /// </summary>
-    /// <param name="self">The object itself. Its own colliders are ignored, even if the object has moved away from the bounds.</param>
+    /// <param name="self">The object itself. Its own colliders are ignored, even if the object is no longer at <paramref name="bounds"/>.</param>
     public static bool IsOccluded(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return false;

@@ -12,9 +12,8 @@ public sealed class AutoplayPointer
     /// </summary>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>
-    /// Distance in metres from the character. If no point is found where a touch reaches the ground, autoplay touches the path at this distance. The reason may
-    /// be that an open tray hides the ground. A tap this close to the character closes the tray, while a tap further away could hit a button of the tray.
-    /// </summary>
+    /// Distance in metres from the character. A touch may not reach the ground anywhere, for example because an open tray hides it. In this case, autoplay
+    /// touches the path at this distance. A tap this close to the character closes the tray, while a tap further away could hit a button of the tray.
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
     private const float ArrivalDistance = 0.6f;

@@ -21,7 +21,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// rest of that path is shorter than this, it gets a new destination near the touched point.
     /// </summary>
     private const float MinRemainingDistance = 1;
-    /// <summary>Distance in metres of the point to which a touch on the sky sends the character.</summary>
+    /// <summary>A touch on the sky sends the character towards a point that is this many metres away from the camera.</summary>
     private const float SkyDistance = 40;
 
     [Authored] private Camera? _camera = null;

@@ -91,8 +91,9 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     }
 
     /// <summary>
-    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it and <see cref="_isDraggedOut"/> is still true. At the end of a drag,
-    /// <see cref="OnEndDrag"/> is called first and sets this field to false, so a tile that was dragged out is also released here.
+    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it during the current drag (<see cref="_isDraggedOut"/> is true). When a
+    /// drag ends,
+    /// <see cref="OnEndDrag"/> runs first and sets this field to false, so a tile that was dragged out is also released here.
     /// </summary>
     public void OnPointerUp(PointerEvent e)
     {

@@ -121,7 +121,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
 }
 
 /// <summary>
-/// Sorts the tiles of a tray: items without a configured position first, then known, new and gift-wrapped items. Each group follows the configured order.
+/// Sorts the tiles of a tray: first items without a configured position, then items that the player has already seen, new items, and gift-wrapped ones. Within
+/// each group, the configured order applies.
 /// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {

@@ -33,7 +33,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Content ----
 
-    /// <summary>Updates the tiles to match the collection. A tile is reused as long as its item is in the tray.</summary>
+    /// <summary>Shows a tile for each item in the inventory collection of this tray. Existing tiles are reused.</summary>
     public void PopulateCarousel()
     {
         var settings = carousel.Settings ?? throw new ArgumentNullException(nameof(carousel.Settings));

@@ -26,8 +26,9 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// The position of a tile in the visible part of the tray. The first value applies after the tile has snapped into place, the others at the start and the
-    /// end of the automatic scroll. X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// Where a tile is placed in the visible part of the tray. The first value applies after the tile has snapped into place, the others at the start and the
+    /// end of the automatic scroll. X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see
+    /// cref="ButtonPosition.ButtonPivot"/>.
     /// </summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>

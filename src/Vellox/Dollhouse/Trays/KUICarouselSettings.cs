@@ -25,7 +25,7 @@ public sealed class KUICarouselSettings : SettingsAsset
     /// <summary>Icons are unloaded at this distance from the visible part of the tray, in units.</summary>
     [Authored] public float UnloadingThreshold { get; set; } = 200;
 
-    /// <summary>Like the next three settings, not used by this app.</summary>
+    /// <summary>Not used by this app. The same applies to the next three settings.</summary>
     [Authored] public bool IsVertical { get; set; }
     [Authored] public bool IsTopOrRightAligned { get; set; }
     [Authored] public Vector2 ItemSize { get; set; } = new(100);

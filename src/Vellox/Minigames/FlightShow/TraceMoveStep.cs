@@ -12,7 +12,7 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;
-    private const float DrawingPause = 1.5f;                 // seconds without progress after which the clock goes on
+    private const float DrawingPause = 1.5f;                 // seconds; the clock stands still while the player is drawing, and goes on after a pause of this length
 
     private TimerMeter? _stepTimerMeter;
     private Panel? _timerMeterPanel;

@@ -77,6 +77,6 @@ public sealed class ShimmerPayoff : IPayoff
         Stop();
     }
 
-    /// <summary>Stops the payoff without raising <see cref="Ended"/>, for example because the stage has been unloaded.</summary>
+    /// <summary>Stops presenting the gift without raising <see cref="Ended"/>, for example because the stage has been unloaded.</summary>
     public void Stop() => _stateMachine.SetAutoUpdateEnabled(false);
 }

@@ -101,8 +101,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing if the payoff has been loaded, but not started. This service only subscribes to the end of a payoff when the payoff starts. If the payoff
-    /// ended before that, the service would not notice it, and would never show another gift.
+    /// Does nothing while the current gift is loaded, but not yet presented to the player. Only when the presentation starts, this service subscribes to its
+    /// end. If the presentation was ended before it started, the service would not notice it, and would never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {

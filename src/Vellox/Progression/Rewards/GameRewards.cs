@@ -43,7 +43,7 @@ public sealed class ShimmerReward(string id) : Reward
 
     /// <summary>
     /// Adds gifts to the table until there are enough for all items that can still be earned. An update may add items without extending the table, and players
-    /// who have opened all gifts should get these items, too. The new gifts are inserted before the cupcake, so that they are earned first.
+    /// who have opened all gifts should get these items, too. The new gifts are inserted before the last entry, the cupcake that can be earned again and again.
     /// </summary>
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {

@@ -4,7 +4,7 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>A target that collected shimmers fly to. Its position is in the world space of the UI.</summary>
+/// <summary>The place on the screen to which collected shimmers fly. Its position is in the world space of the UI.</summary>
 public interface IShimmerTarget
 {
     Vector3 ShimmerTargetPosition { get; }

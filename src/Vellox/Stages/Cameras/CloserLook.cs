@@ -14,7 +14,7 @@ public sealed class CloserLook : Component
     /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
     /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    // A target at the edge of the screen can prevent the camera from moving closer. This is checked again after this time.
+    // The camera does not move closer while that would move a target off the screen. After this time, it is checked again whether the camera can move.
     private const float SecondsBetweenChecks = 1;
 
     [Authored] private float _idleDelay = 12;

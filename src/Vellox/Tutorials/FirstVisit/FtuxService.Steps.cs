@@ -340,7 +340,10 @@ public sealed partial class FtuxService
         Say(Data?.FirstGift);
     }
 
-    /// <summary>Unregisters the shimmer bar as soon as the payoff has hidden it, so that other code does not show it again too early.</summary>
+    /// <summary>
+    /// The shimmer bar is hidden while the first gift is shown. Unregisters the bar as soon as this has happened, so that other code does not show it again too
+    /// early.
+    /// </summary>
     private void OnMeterHiddenForShimmerPayoff(IHideable meter)
     {
         meter.Hidden -= OnMeterHiddenForShimmerPayoff;

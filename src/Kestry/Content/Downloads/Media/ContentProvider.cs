@@ -119,7 +119,7 @@ public sealed class ContentProvider
         if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
-        Guard.Raise(callback);                                // only logs exceptions: if the callback belongs to a destroyed view, the other downloads must still continue
+        Guard.Raise(callback);                                // catches and logs exceptions: even if the callback belongs to a destroyed view, the other downloads must continue
         Guard.Raise(handlers, request);
         StartNext();
     }
@@ -204,7 +204,7 @@ public sealed class ContentProvider
 
     // ---- Addresses ----
 
-    /// <summary>Returns the path below a local folder at which the file is saved. Null if the address does not name a file.</summary>
+    /// <summary>Returns the local path at which the file with this web address is saved. Null if the address does not name a file.</summary>
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 

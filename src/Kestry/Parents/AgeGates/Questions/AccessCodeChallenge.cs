@@ -1,6 +1,6 @@
 namespace Kestry.AgeGates;
 
-/// <summary>Asks developers for the access code that the program was given at launch. Without such a code, all input is ignored.</summary>
+/// <summary>Asks developers for the access code that was set when the program was started. If none was set, all input is ignored.</summary>
 public sealed class AccessCodeChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     public string Answer { get; private set; } = "";

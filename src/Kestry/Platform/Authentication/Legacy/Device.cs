@@ -12,7 +12,7 @@ internal interface IDevice
     void Log(string message);
 }
 
-/// <summary>Detects an internal device by its name, which contains the publisher's name, or by a file in the user folder.</summary>
+/// <summary>Detects the publisher's own devices by their name, which contains the publisher's name, or by a file in the user folder.</summary>
 internal sealed class AndroidDevice : IDevice
 {
     private const string PublisherName = "kestry", FolderName = ".KestryGameFiles", FileName = "internaldevice.json";

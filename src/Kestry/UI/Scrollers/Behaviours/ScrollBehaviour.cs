@@ -3,9 +3,9 @@ using Kestry.Pausing;
 namespace Kestry.UI.Scrollers.Behaviours;
 
 /// <summary>
-/// Moves the containers of a list, either with a touch or automatically to an item. The list as a whole has a position, which all containers follow. A
-/// container that leaves the view is reused for another item at the other end. "Upwards" always means the direction in which the content moves to show later
-/// items: up in a vertical list, and to the left in a horizontal one.
+/// Moves the containers of a list. They follow a touch, or scroll automatically to a certain item. The list as a whole has a position, which all containers
+/// follow. A container that leaves the view is reused for another item at the other end. "Upwards" always means the direction in which the content moves to
+/// show later items: up in a vertical list, and to the left in a horizontal one.
 /// </summary>
 public class ScrollBehaviour(ScrollItemController controller)
 {
@@ -35,7 +35,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     public bool IgnoreScrollOnIndex { get; protected set; }
     public float CurrentVelocity { get; protected set; } = controller.ScrollVelocity;
     public int ScrollToIndex { get; protected set; }
-    /// <summary>1 moves the content towards larger world coordinates, -1 towards smaller ones.</summary>
+    /// <summary>The direction in which automatic scrolling moves the content: 1 towards larger world coordinates, -1 towards smaller ones.</summary>
     public float ScrollDirectionModifier { get; protected set; } = -1;
     public virtual bool IsScrollable { get; set; } = true;
     /// <summary>Whether automatic scrolling stops while the game is paused.</summary>

@@ -22,7 +22,7 @@ public class TextArea : Component
     [Authored] public Transform? ClippingShaderBottom;
     [Authored] public SceneObject? NormalTextTemplate;
     [Authored] public SceneObject? BoldTextTemplate;
-    /// <summary>Defines the width of the lines.</summary>
+    /// <summary>The width of this box is the maximum length of a line of text.</summary>
     [Authored] public BoxCollider? TextBounds;
 
     [Authored] private List<SceneObject> _lines = [];        // authored, so that it is copied together with the text area: the new text area then refers to its own copies of the lines, and can destroy them
