@@ -1,9 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Animates the object and its children with the clips of a <see cref="Engine.Controller"/>. Code sets parameters, and the controller's transitions depend on
-/// them. All animators are evaluated once per frame, after the Update callbacks. Changes take effect at the next evaluation.
-/// </summary>
+/// <summary>Animates the object and its children with the clips of a <see cref="Engine.Controller"/>.</summary>
+/// <remarks>
+/// The controller chooses the clips by its parameters, which code can set. All animators are evaluated once per frame, after the Update callbacks.
+/// Changes take effect then.
+/// </remarks>
 public sealed class Animator : Component
 {
     private static readonly CallList<Animator> all = new(static animator => animator.Evaluate());

@@ -26,10 +26,8 @@ public sealed class Clip : Asset
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);
     }
 
-    /// <summary>
-    /// Adds the events between two playback times to a list, in playback order. Times are measured in clip lengths: 1 is the end of the clip, or of the first
-    /// loop. The events of a looping clip are added once for each loop.
-    /// </summary>
+    /// <summary>Adds the events between two playback times to the list <paramref name="due"/>, in playback order.</summary>
+    /// <remarks>Times are measured in clip lengths: 1.5 is the middle of the second loop. The events of a looping clip are added once for each loop.</remarks>
     /// <param name="isBegin">Playback has just started, so an event exactly at <paramref name="from"/> is included.</param>
     internal void CollectEvents(double from, double to, bool loops, bool isBegin, bool isBackward, List<ClipEvent> due)
     {
@@ -80,9 +78,9 @@ public sealed class ClipTrack
     [Authored] public string Path { get; private set; } = "";
 
     /// <summary>
-    /// The animated property: "position", "rotation", "scale", "active", "alpha", "color" or "sprite". "Component.Field" animates a field of a component, which
-    /// can be a number, a vector or a colour.
+    /// What to animate: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a field of a component, such as "LineRenderer.StartWidth".
     /// </summary>
+    /// <remarks>The field can be a number, a bool, a vector or a colour.</remarks>
     [Authored] public string Property { get; private set; } = "position";
 
     /// <summary>Holds each value until the next key.</summary>

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// Plays one clip at a time, without a controller. Looping clips play until they are stopped, others end in their last pose. Playback is paused while
-/// the component is disabled.
-/// </summary>
+/// <summary>Plays one clip at a time, without a controller.</summary>
+/// <remarks>Looping clips play until they are stopped. Others end in their last pose. Playback is paused while the component is disabled.</remarks>
 public sealed class ClipPlayer : Component
 {
     private static readonly CallList<ClipPlayer> all = new(static player => player.Evaluate());

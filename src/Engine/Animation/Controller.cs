@@ -1,13 +1,14 @@
 namespace Engine;
 
-/// <summary>
-/// Defines which clips an <see cref="Animator"/> plays, and the transitions between them. Written as a settings file:
+/// <summary>Defines which clips an <see cref="Animator"/> plays, and the transitions between them.</summary>
+/// <example>
+/// A controller is written as a settings file:
 /// <code>
 /// {"type": "Controller", "Model": "Models/Windmill", "Floats": {"Wind": 0}, "Triggers": ["Stop"],
 ///  "Layers": [{"States": {"Turning": {"Clip": "Turn", "SpeedBy": "Wind"}, "Stopping": {"Clip": "Stop"}},
 ///              "Transitions": [{"To": "Stopping", "When": ["Stop"]}, {"From": "Stopping", "To": "Turning", "When": ["Wind > 0.1"], "After": 1}]}]}
 /// </code>
-/// </summary>
+/// </example>
 public class Controller : SettingsAsset
 {
     /// <summary>
@@ -25,11 +26,11 @@ public class Controller : SettingsAsset
     /// <summary>Additional clip events, by the name of the clip. Model files cannot contain events.</summary>
     [Authored] public Dictionary<string, ClipEvent[]> Events { get; set; } = [];
 
-    /// <summary>
-    /// If true, each clip can be played by its name: setting the trigger of this name plays the clip, whatever the current state is. The clip reports its start
-    /// and end ("OnAnimationClipStart", "OnAnimationClipEnd"), and the float "__Speed__" sets its speed. Always true for a controller without layers. If the
-    /// controller has no states of its own, nothing moves until a trigger is set.
-    /// </summary>
+    /// <summary>If true, each clip has a trigger of the same name, which plays the clip whatever the current state is.</summary>
+    /// <remarks>
+    /// The float "__Speed__" sets the speed of these clips. They report their start and end ("OnAnimationClipStart", "OnAnimationClipEnd"). Always true for a
+    /// controller without layers. Its object does not move until a trigger is set.
+    /// </remarks>
     [Authored] public bool PlaysByName { get; set; }
 
     /// <summary>Number of empty clips to add, called "Custom000" and so on. They can be replaced with other clips while the game runs.</summary>
@@ -109,11 +110,11 @@ public sealed class BlendPoint
     [Authored] public string Clip { get; set; } = "";
     /// <summary>The value of the float <see cref="ControllerState.BlendBy"/> at which only this clip plays.</summary>
     [Authored] public float At { get; set; }
-    /// <summary>
-    /// The speed in metres per second at which the character walks in this clip. While the character walks, the clip whose speed is closest to the actual speed
-    /// is played. Its playback speed is adjusted, so that the feet do not slide. A character that does not walk itself, but is carried or pushed, should not
-    /// make steps. In this case, set the float <see cref="ControllerState.BlendBy"/> to 0: the speed then has no effect on the clips.
-    /// </summary>
+    /// <summary>The speed in metres per second at which the character walks in this clip. Zero if it does not walk.</summary>
+    /// <remarks>
+    /// While the character moves, the clip with the closest speed is played, a little faster or slower so that the feet do not slide. For a character that is
+    /// carried or pushed, set the float <see cref="ControllerState.BlendBy"/> to 0. It then makes no steps.
+    /// </remarks>
     [Authored] public float GaitSpeed { get; set; }
 }
 

@@ -11,12 +11,10 @@ internal static class NamedCall
 
     private static readonly ConcurrentDictionary<Key, Match?> cache = new();
 
-    /// <summary>
-    /// Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has the method. If a method destroys or
-    /// deactivates the animated object, the remaining events are skipped.
-    /// </summary>
+    /// <summary>Runs the events of clips. Each event calls a method of the animated object, or of the nearest parent that has the method.</summary>
     public static void RunAll(Transform animated, List<ClipEvent> due)
     {
+        // A method may destroy or deactivate the animated object. The remaining events are then skipped.
         for (int i = 0; i < due.Count && !animated.IsGone && animated.Object.ActiveInHierarchy; i++)
             for (var at = animated; at is not null && !Run(at.Object, due[i].Method, due[i].Argument); at = at.Parent) { }
         due.Clear();

@@ -1,14 +1,15 @@
 namespace Engine;
 
-/// <summary>
-/// A timeline of animations and method calls. A <see cref="Director"/> binds the stream of each track to an object of its scene. Written as a settings
-/// file:
+/// <summary>A timeline of animations and method calls. A <see cref="Director"/> binds the stream of each track to an object of its scene.</summary>
+/// <example>
+/// A sequence is written as a settings file:
 /// <code>
 /// {"type": "SequenceAsset", "Length": 4, "Tracks": [
-///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9,
-/// 6, 12]]}]},     {"Stream": "Narrator", "Calls": [{"Time": 1, "Method": "Say", "Argument": "hello"}]}]}
+///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}],
+///      "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9, 6, 12]]}]},
+///     {"Stream": "Narrator", "Calls": [{"Time": 1, "Method": "Say", "Argument": "hello"}]}]}
 /// </code>
-/// </summary>
+/// </example>
 public sealed class SequenceAsset : Asset
 {
     /// <summary>Seconds. By default the end of the last track.</summary>
@@ -19,15 +20,11 @@ public sealed class SequenceAsset : Asset
 public sealed class SequenceTrack
 {
     [Authored] public string Stream { get; private set; } = "";
-    /// <summary>
-    /// Method calls at certain times. If <see cref="Stream"/> is bound to a component, its method is called. If it is bound to an object, the method of the
-    /// first component that has one with this name is called.
-    /// </summary>
+    /// <summary>Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.</summary>
+    /// <remarks>For an object, the method of the first component that has one with this name is called.</remarks>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
-    /// <summary>
-    /// Start and end of the periods in which the object is active, in seconds. At other times it is inactive. If empty, the sequence neither activates nor
-    /// deactivates the object.
-    /// </summary>
+    /// <summary>The periods in which the object is active: start and end in seconds. At other times it is inactive.</summary>
+    /// <remarks>If there are none, the sequence neither activates nor deactivates the object.</remarks>
     [Authored] public Vector2[] Active { get; private set; } = [];
     /// <summary>Keyframes for the object or its children. Their times are measured from the start of the sequence.</summary>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// Receives the callbacks of a state of a <see cref="Controller"/>. Each animator has its own instances, with the field values from the controller's
-/// file. A behaviour of a group receives the callbacks of all states in it.
-/// </summary>
+/// <summary>Receives the callbacks of a state of a <see cref="Controller"/>, or of all states in a group.</summary>
+/// <remarks>Each animator has its own instances, with the field values from the controller's file.</remarks>
 [Known]
 public abstract class StateBehaviour
 {

@@ -2,11 +2,11 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Engine;
 
-/// <summary>
-/// Refers to an asset by a GUID of 32 hexadecimal digits, and loads the asset when it is needed. The GUID stays the same when the file moves. In content files,
-/// a reference is written as the path or the GUID of the asset. References to a certain type of asset can have a class of their own, which is derived from
-/// this one and needs a constructor without parameters.
-/// </summary>
+/// <summary>Refers to an asset by its GUID, and loads the asset when it is needed.</summary>
+/// <remarks>
+/// Content files contain the path or the GUID of the asset. To accept only one type of asset, derive a class from this one. It needs a constructor without
+/// parameters.
+/// </remarks>
 [Serializable]
 public class AssetReference : ICopyable
 {
@@ -18,6 +18,7 @@ public class AssetReference : ICopyable
     /// <summary>Creates a reference to the asset with a key or path. Throws a <see cref="FormatException"/> if there is no such asset.</summary>
     public static AssetReference To(string key) => Of(typeof(AssetReference), GuidOf(key));
 
+    /// <summary>32 hexadecimal digits, made from the path of the asset. The catalogue can keep the GUID of a file that was moved.</summary>
     public string? AssetGUID { get; private set; }
 
     public bool KeyIsValid => Guid.TryParseExact(AssetGUID, "N", out _);

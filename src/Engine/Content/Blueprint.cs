@@ -8,8 +8,8 @@ namespace Engine;
 /// Creates the objects that a scene, template or settings file describes. See <c>content/README.md</c> for the format of these files.
 /// </summary>
 /// <remarks>
-/// All objects are created before their fields are set, so that a field can refer to any object in the file. Errors are logged with file, object and field.
-/// The invalid part is left out, and the rest is created.
+/// All objects are created before their fields are set, so a field can refer to any object in the file. If a part of the file is invalid, the error is
+/// logged and the rest is still created.
 /// </remarks>
 public sealed class Blueprint
 {
@@ -53,10 +53,7 @@ public sealed class Blueprint
         dependencies = read;                                 // set only when complete, because the main thread may already be creating objects from this file
     }
 
-    /// <summary>
-    /// Returns the files that this one refers to, except those that were read or requested already. The assets of an <see cref="AssetReference"/> are not
-    /// included, because they are only loaded on demand.
-    /// </summary>
+    /// <summary>Returns the files that this one refers to, except those that were read or requested already.</summary>
     private List<ContentFile> FindReferences(HashSet<ContentFile> requested)
     {
         var files = new List<ContentFile>();
@@ -69,7 +66,7 @@ public sealed class Blueprint
 
         void Search(JsonElement element, Type? type)
         {
-            if (typeof(AssetReference).IsAssignableFrom(type)) return;
+            if (typeof(AssetReference).IsAssignableFrom(type)) return;      // its asset is only loaded on demand
             if (element.ValueKind == JsonValueKind.Object)
             {
                 if (element.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String) type = KnownTypes.Find(name.GetString()!, typeof(object)) ?? type;
@@ -83,8 +80,7 @@ public sealed class Blueprint
                     if (Resources.IsUnread(file) && requested.Add(file)) files.Add(file);
         }
 
-        // Returns the type of a field. The overrides of a nested template can have names such as "Path/To/Object:Component". Such a name stands for a
-        // component, so the type of this component is returned.
+        // Returns the type of a field. In the overrides of a nested template, the name "Path/To/Object:Component" stands for a component.
         static Type? TypeOf(string name, Type? within) =>
             name.IndexOf(':') is >= 0 and var colon ? KnownTypes.Find(name[(colon + 1)..], typeof(Component)) : within is null ? null : Members.Of(within).Find(name)?.Type;
     }
@@ -407,11 +403,7 @@ public sealed class Blueprint
 
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 
-        /// <summary>
-        /// Resolves a reference. "#" is the object itself, and "#./Shelf/Vase" a descendant of it. "#Lamp" is the only object in the file with this name, and
-        /// "#Lamp/Bulb" a descendant of that object. "#Lamp:Light" also names a component. This is necessary for fields whose type does not determine the
-        /// component.
-        /// </summary>
+        /// <summary>Finds the object or component to which a reference such as "#Lamp" refers.</summary>
         public EngineObject Refer(string reference, Type type)
         {
             int colon = reference.IndexOf(':');
@@ -419,10 +411,11 @@ public sealed class Blueprint
             var own = owner as Component;
             var found = path switch
             {
-                "" => own?.Object,
-                _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
-                _ => blueprint.FindUnique(path)
+                "" => own?.Object,                          // "#": the object itself
+                _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,    // "#./Shelf/Vase": a descendant of the object itself
+                _ => blueprint.FindUnique(path)             // "#Lamp": the only object of this name in the file; "#Lamp/Bulb": a descendant of it
             } ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own?.Object)}");
+            // "#Lamp:Light" names a component. This is necessary if the type of the field does not determine the component.
             if (colon >= 0)
             {
                 var component = reference[(colon + 1)..];
@@ -452,14 +445,14 @@ public sealed class Blueprint
     }
 
     /// <summary>
-    /// Returns a hint for an error message about a path that does not exist: the most similar path, or else the path of an object with the same name. This hint
-    /// is important for the objects of a model, because authors cannot see their paths in the file.
+    /// Returns a hint for an error message about a path that does not exist: the most similar path, or else the path of an object with the same name.
     /// </summary>
     private string HintAt(string path, SceneObject? own)
     {
         var names = path.Split('/');
         SceneObject[] first = names[0] == "." && own is not null ? [own] : [.. ByName[names[0]]];
         if (names.Length == 1 || first.Length == 0) return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
+        // Authors need this hint most for the objects of a model, because the paths of these objects are not visible in the file.
         string[] paths = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(descendant => $"{names[0]}/{descendant}")];
         return Spelling.Hint(path, paths) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], paths);
     }

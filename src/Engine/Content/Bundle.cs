@@ -4,13 +4,13 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>
-/// A package of content files, which are downloaded, opened and closed together. Assets are found by their path or by their file name alone. The file extension
-/// can be left out, and upper and lower case make no difference. Paths in these files are resolved by their <see cref="ContentResolver"/>.
-/// </summary>
-/// <remarks>File format: a header of 34 bytes (signature, format number, two constant version strings, length of the whole file), then a zip archive.</remarks>
+/// <summary>A package of content files, which are downloaded, opened and closed together.</summary>
+/// <remarks>
+/// Assets are found by their path or by their file name alone. The file extension can be left out, and upper and lower case make no difference.
+/// </remarks>
 public sealed class Bundle
 {
+    // A bundle file begins with a header: signature, format number, two constant version strings, and the length of the whole file. A zip archive follows.
     private const int HeaderLength = 34, Format = 6;
     private const int MaxFileLength = 256 << 20;
     private static readonly List<Bundle> loaded = [];
@@ -129,13 +129,11 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>
-    /// Returns the files whose name matches that of the asset, whatever folder they are in. A file with exactly the requested path is the first one. A file
-    /// extension is ignored, unless it turns out to be a part of the name, as in "Icons@0.5x".
-    /// </summary>
+    /// <summary>Returns the files with the name of the asset, whatever folder they are in. A file with exactly the requested path is the first one.</summary>
     private IEnumerable<ContentFile> FindFiles(string asset)
     {
         var path = asset.Trim('/');
+        // Ignore the file extension, unless it turns out to be a part of the name, as in "Icons@0.5x".
         if (!files.Contains(Path.GetFileName(path))) path = Files.Split(path).Path;
         return files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
     }
@@ -150,10 +148,8 @@ public sealed class Bundle
     /// </summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
-    /// <summary>
-    /// Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session. If the app's own
-    /// content has an asset with the same path, that asset has a different GUID.
-    /// </summary>
+    /// <summary>Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session.</summary>
+    /// <remarks>If the app's own content has an asset with the same path, that asset has a different GUID.</remarks>
     /// <param name="key">The path of the asset in this bundle, or the GUID that an asset with this path would have outside of bundles.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
@@ -229,12 +225,12 @@ public sealed class Bundle
     private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
 }
 
-/// <summary>
-/// A component that loads assets from the bundle that contains it. The loader sets <see cref="SourceBundle"/>. If the class does not mark this property as
-/// [Authored], its value is missing in copies of the component.
-/// </summary>
+/// <summary>A component that loads assets from the bundle that contains it.</summary>
 public interface IFromBundle
 {
+    /// <summary>
+    /// Set when the component is created. Mark this property as [Authored] in the class. Otherwise its value is missing in copies of the component.
+    /// </summary>
     Bundle? SourceBundle { set; }
 }
 

@@ -17,11 +17,15 @@ public sealed record Location(string PrimaryKey, string InternalId, Location? Bu
     internal ContentResolver Home { get; init; } = ContentResolver.App;
 }
 
-/// <summary>
-/// Maps keys to assets. Merged from the files "Catalogue.json" in all content folders: <c>{"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats":
-/// ["Models/Cap", "Models/Crown"], "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}</c>. A key with a list is a label, to which several content
-/// folders can add items. Files are also found without an entry: by their path, and by the GUID that is made from it.
-/// </summary>
+/// <summary>Maps keys to assets. Merged from the files "Catalogue.json" in all content folders.</summary>
+/// <remarks>
+/// A key with a list is a label, such as "Hats". Several content folders can add items to it. Files without an entry are found by their path, or by the GUID
+/// that is made from the path.
+/// </remarks>
+/// <example><code>
+/// {"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"],
+///  "Far": {"bundle": "far_assets_all.bundle", "asset": "Hut"}}
+/// </code></example>
 internal static class Catalogue
 {
     private static Dictionary<string, List<Location>>? entries;

@@ -2,10 +2,8 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>
-/// Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>. The handle keeps the result loaded. Releasing the
-/// handle of a scene unloads the scene, and releasing the handle of a copied template destroys the copy.
-/// </summary>
+/// <summary>Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>.</summary>
+/// <remarks>The returned handle keeps the result loaded. Releasing the handle unloads a scene, and destroys the copy of a template.</remarks>
 public static class Content
 {
     private static ConditionalWeakTable<SceneObject, Handle> instances = [];

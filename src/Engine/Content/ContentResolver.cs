@@ -1,9 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the files to which a content file refers by path. Searches the bundle that contains the content file first, then the content of the app. Components
-/// that were created from the content file keep using this resolver when they load more files while the game runs.
+/// Finds the files to which a content file refers by path: first in the bundle that contains the content file, then in the content of the app.
 /// </summary>
+/// <remarks>Components that were created from the content file also use this resolver when they load more files later.</remarks>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
@@ -22,13 +22,11 @@ public sealed class ContentResolver
 
     // ---- Load ----
 
-    /// <summary>
-    /// Loads an asset. If the type is a component, loads a template that has such a component. Returns null if the asset is missing. A missing asset is only
-    /// logged if a similar name exists.
-    /// </summary>
+    /// <summary>Loads an asset, or returns null if it is missing. If the type is a component, loads a template that has such a component.</summary>
     public T? Load<T>(string path) where T : class
     {
         if (Load(path, typeof(T)) is T found) return found;
+        // Some assets are missing on purpose. They are only logged if a similar name exists.
         if (FailsSilently(typeof(T)) && missing.Add(path)) WarnIfMisspelt(path, typeof(T));
         WarnAboutMisnamed(At(path), typeof(T));
         return null;
@@ -69,10 +67,10 @@ public sealed class ContentResolver
         return found.Length == 0 && DerivedAsset.For(type) is { } derived ? PathsIn(folder, derived.Source) : found;
     }
 
-    /// <summary>
-    /// Converts a key from a file in this bundle to a key that <see cref="Content"/> can find. For an asset in the bundle, this is its GUID, because <see
-    /// cref="Content"/> finds only the app's own assets by their path. Any other key is returned unchanged.
-    /// </summary>
+    /// <summary>Converts a key from a file in this bundle to a key that <see cref="Content"/> can find.</summary>
+    /// <remarks>
+    /// For an asset in the bundle, this is its GUID, because only the app's own assets are found by their path. Any other key is returned unchanged.
+    /// </remarks>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
     // ---- Hints for error messages ----
@@ -101,10 +99,8 @@ public sealed class ContentResolver
         _ => Spelling.Hint(path.Trim('/'), Below(folder).Select(static file => file.Path))
     };
 
-    /// <summary>
-    /// Returns a hint for an error message about an empty folder, if another folder has a similar name. Otherwise returns an empty string, because the folder
-    /// may be empty on purpose until files are added.
-    /// </summary>
+    /// <summary>Returns a hint for an error message about an empty folder: another folder with a similar name.</summary>
+    /// <remarks>If there is none, returns an empty string. The folder may then be empty on purpose, until files are added.</remarks>
     internal string HintOfFolder(string folder)
     {
         int slash = folder.LastIndexOf('/');

@@ -3,8 +3,7 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// Creates assets of one type from those of another: a sprite from a whole texture, or a controller that plays the clips of a model by their names. Used if
-/// there is no file of the requested type. Each original has one derived asset, which is shared.
+/// Creates assets of one type from those of another, for example a sprite from a whole texture. Used if there is no file of the requested type.
 /// </summary>
 internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject> make)
 {
@@ -14,7 +13,7 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
         [typeof(Controller)] = new(typeof(Model), static model => new Controller { Name = model.Name, Model = (Model)model, PlaysByName = true })
     };
 
-    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];
+    private readonly ConditionalWeakTable<EngineObject, EngineObject> derivedAssets = [];   // by original, which has only one derived asset
 
     /// <summary>The type of the original assets: <see cref="Texture"/>, for example, if sprites are created from textures.</summary>
     public Type Source => source;

@@ -32,10 +32,10 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     }
 }
 
-/// <summary>
-/// All files in the content folders, which are the subfolders of "content" and the folders that the app shares with other apps. These folders are merged, so
-/// the path of "content/beach/Models/Hut.glb" is "Models/Hut". Only these files can be loaded, so a path in data cannot lead anywhere else.
-/// </summary>
+/// <summary>All files in the content folders: the subfolders of "content", and the folders that the app shares with other apps.</summary>
+/// <remarks>
+/// The folders are merged, so the path of "content/beach/Models/Hut.glb" is "Models/Hut". No other files can be loaded, whatever path the data contains.
+/// </remarks>
 public static class Files
 {
     /// <summary>The build adds this prefix to the names of shared content folders when it copies them into a packaged program.</summary>
@@ -158,13 +158,11 @@ public static class Files
         lock (listing) return byPath ??= List();            // other threads may need the list at the same time
     }
 
-    /// <summary>
-    /// Lists all files by their path. Files with the same path are in the order of their content folders, with the shared folders first. Localized texts are
-    /// read in this order, so those of the app replace those of the framework.
-    /// </summary>
+    /// <summary>Lists all files by their path. Files with the same path are in the order of their content folders.</summary>
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
+        // The shared folders come first. Localized texts are read in this order, so those of the app replace those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(In(folder));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];

@@ -2,11 +2,11 @@ namespace Engine;
 
 public enum LoadStatus { InProgress, Succeeded, Failed }
 
-/// <summary>
-/// A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released. The request completes on the main
-/// thread in a later frame, never within the call that started it, so the caller can still add a handler. A handler that is added after completion is called in
+/// <summary>A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released.</summary>
+/// <remarks>
+/// The request completes on the main thread in a later frame, so the caller has time to add a handler. A handler that is added after completion is called in
 /// the next frame.
-/// </summary>
+/// </remarks>
 public abstract class Handle : IWait
 {
     private Action? released;
@@ -18,10 +18,7 @@ public abstract class Handle : IWait
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
-    /// <summary>
-    /// Releases the result. If the result is a copy of a template, the copy is destroyed. If it is a bundle, the bundle is closed when nobody else uses it. A
-    /// second call does nothing.
-    /// </summary>
+    /// <summary>Releases the result. Destroys the copy of a template, and closes a bundle that nothing else uses. A second call does nothing.</summary>
     public void Release()
     {
         if (!IsValid) return;
@@ -92,10 +89,8 @@ public sealed class Handle<T> : Handle where T : class
         return Result;
     }
 
-    /// <summary>
-    /// Sets the result. Calls the handlers immediately, or in the next frame if <see cref="WaitForCompletion"/> is running. Call this method only at the start
-    /// of a frame. Otherwise a handler might run before the method that started the request has returned.
-    /// </summary>
+    /// <summary>Sets the result and calls the handlers.</summary>
+    /// <remarks>Call this method only at the start of a frame. Otherwise a handler might run before the method that started the request has returned.</remarks>
     internal void Finish(T? result)
     {
         if (IsDone || !IsValid) return;

@@ -9,10 +9,10 @@ internal interface IAuthoredList
     void Take(Array items, Action<string> report);
 }
 
-/// <summary>
-/// An event handler from a content file. Calls a method of a component, or sets one of its properties. Passes a fixed value, a fixed object, or the arguments
-/// of the event. The target can also be a scene object, for methods such as "SetActive".
-/// </summary>
+/// <summary>An event handler from a content file. Calls a method of a component, or sets one of its properties.</summary>
+/// <remarks>
+/// Passes a fixed value, a fixed object, or the arguments of the event. The target can also be a scene object, for methods such as "SetActive".
+/// </remarks>
 [Known]
 public sealed class AuthoredCall
 {
@@ -97,10 +97,8 @@ public sealed class AuthoredCall
         : Convert.ToSingle(value, System.Globalization.CultureInfo.InvariantCulture);
 }
 
-/// <summary>
-/// The handlers of an event: first those from content files, then those that code has added. Each group is called in its original order. Handlers can be added
-/// and removed while the event is being raised.
-/// </summary>
+/// <summary>The handlers of an event: first those from content files, then those that code has added.</summary>
+/// <remarks>Each group is called in its original order. Handlers can be added and removed while the event is being raised.</remarks>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
     private AuthoredCall[] authored = [];
@@ -145,12 +143,10 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>
-    /// Calls all handlers. Afterwards, only those from content files remain, and those that code has added are removed. A handler that is added during this
-    /// call is called the next time.
-    /// </summary>
+    /// <summary>Calls all handlers, and removes those that code has added.</summary>
     public void InvokeOnce()
     {
+        // Remove the handlers first. Otherwise one that is added during this call would be lost instead of being called the next time.
         var once = Listeners;
         Clear();
         if (HasAuthored) RunAuthored();

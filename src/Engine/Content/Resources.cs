@@ -149,10 +149,8 @@ public static class Resources
 
     // ---- Unload ----
 
-    /// <summary>
-    /// Removes an asset from the cache, so that the next load reads its file again. Existing references to the asset stay valid. Assets from a bundle stay
-    /// loaded until the bundle is closed.
-    /// </summary>
+    /// <summary>Removes an asset from the cache, so that the next load reads its file again. Existing references to the asset stay valid.</summary>
+    /// <remarks>Assets from a bundle stay loaded until the bundle is closed.</remarks>
     public static void Unload(object asset)
     {
         foreach (var (file, entry) in loaded)

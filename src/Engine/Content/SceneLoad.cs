@@ -15,10 +15,8 @@ public sealed class SceneLoad : Operation
 
     /// <summary>Becomes true immediately before the objects of the scene are created.</summary>
     public bool HasObjects { get; private set; }
-    /// <summary>
-    /// If true, this scene becomes the active one, to which new objects are added. It is already active when its own objects wake, so objects that they create
-    /// are added to it, too. True by default for <see cref="LoadMode.Single"/>.
-    /// </summary>
+    /// <summary>If true, this scene becomes the active one, to which new objects are added. True by default for <see cref="LoadMode.Single"/>.</summary>
+    /// <remarks>The scene is already active when its own objects wake, so objects that they create are added to it, too.</remarks>
     public bool BecomesActive { get; set; }
     /// <summary>Null until the scene is loaded. Remains null if there is no such scene.</summary>
     public Scene? Scene { get; private set; }

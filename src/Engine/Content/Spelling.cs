@@ -3,10 +3,7 @@ namespace Engine;
 /// <summary>Suggests the right name for a misspelt one. In a packaged program, which players cannot correct, there are no suggestions.</summary>
 public static class Spelling
 {
-    /// <summary>
-    /// Returns a text to append to an error message, which suggests the most similar known name. For "Hut", a known path that ends in "/Hut" is suggested, too.
-    /// Returns an empty string if no known name is similar.
-    /// </summary>
+    /// <summary>Returns a text to append to an error message, which suggests the most similar known name. Empty if no known name is similar.</summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
         if (Files.ArePacked) return "";
@@ -17,6 +14,7 @@ public static class Spelling
         {
             if (name == written) return "";                 // the name exists, so the error has another cause
             int start = StartOfDifference(written, name), maxDistance = Math.Max(1, (written.Length - start) / 4);
+            // For "Hut", a known path that ends in "/Hut" is suggested, too.
             bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
             int distance = isEnd ? 0 : EditDistance(written[start..], name[start..], maxDistance);
             if (distance <= maxDistance && distance < smallestDistance && !HasOtherNumber(written, name)) (nearest, smallestDistance) = (name, distance);
@@ -35,18 +33,15 @@ public static class Spelling
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // A file may have a value that is only read together with a second one. If the name of the second value is misspelt, neither of them is read, although
-        // the name of the first one is correct. In this case, log only the misspelt name.
+        // Some values are only read together with another one. If the name of the other one is misspelt, both have no effect. Log only the misspelt name.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
             if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: \"{unread[i]}\" has no effect{(isMisspelt ? hints[i] : known)}");
     }
 
-    /// <summary>
-    /// Returns the index at which two names begin to differ, after the folders and words that they have in common. Only the rest of the names is compared.
-    /// Otherwise "Dot" would be similar to "Icon" if both are below the same long path, and "Pairs_Cat" would be similar to "Pairs_Cow".
-    /// </summary>
+    /// <summary>Returns the index at which two names begin to differ, after the folders and words that they have in common.</summary>
+    /// <remarks>Only the rest of the names is compared. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.</remarks>
     private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
     /// <summary>Returns whether the names have different numbers: "Level3" is not a misspelt "Level2".</summary>

@@ -23,10 +23,8 @@ public static class App
 
     // ---- Identity ----
 
-    /// <summary>
-    /// The assembly whose project file contains the product name, version and identifier of the app. Tests run in another program, so they set this property
-    /// before it is read for the first time.
-    /// </summary>
+    /// <summary>The assembly whose project file contains the product name, version and identifier of the app.</summary>
+    /// <remarks>Tests run in another program, so they set this property before it is read for the first time.</remarks>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
     public static string ProductName => field ??= Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
@@ -200,10 +198,8 @@ public static class App
         Quit();
     }
 
-    /// <summary>
-    /// Saves everything that quitting would save, and returns when all data is written. For situations in which the program may end before the next frame. If
-    /// it does not end, the game continues.
-    /// </summary>
+    /// <summary>Saves everything that quitting would save, and returns when all data is written.</summary>
+    /// <remarks>Called if the program may end before the next frame. If it does not end, the game continues.</remarks>
     public static void SaveNow()
     {
         IsPaused = false;                                   // so that SetPaused takes effect even if the program is already paused

@@ -1,16 +1,13 @@
 namespace Engine;
 
-/// <summary>
-/// Reads and writes files so that there is always a complete version on the disk, either the old or the new one. Unchanged files are not written again.
-/// Repeated failures are logged only once, because callers continue and try again later. Reading also returns data that the <see cref="Scribe"/> has not
-/// written yet.
-/// </summary>
+/// <summary>Reads and writes files so that there is always a complete version on the disk, either the old or the new one.</summary>
+/// <remarks>Reading also returns data that the <see cref="Scribe"/> has not written yet.</remarks>
 public static class SafeFile
 {
     private const string BackupSuffix = ".backup", DamagedSuffix = ".broken";
     private const int MaxTries = 50;
 
-    private static readonly HashSet<string> failing = [];
+    private static readonly HashSet<string> failing = [];   // paths with a failed write; only the first failure is logged, because callers try again later
 
     static SafeFile() => Statics.Resetting += static () =>
     {
@@ -62,8 +59,7 @@ public static class SafeFile
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
     /// <summary>
-    /// Reads a file that was written by <see cref="WriteWithBackup"/>. If the data is missing or damaged, reads the backup. Returns null if both are missing or
-    /// damaged.
+    /// Reads a file that was written by <see cref="WriteWithBackup"/>, or its backup if the file is missing or damaged. Returns null if both are.
     /// </summary>
     /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
     /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
@@ -102,9 +98,9 @@ public static class SafeFile
     }
 
     /// <summary>
-    /// Repeats a failed access to a file for up to a second, because another program may be using the file. On Windows, for example, virus scanners lock files
-    /// for a moment. This blocks the thread, so it should only be used at startup or on a background thread.
+    /// Repeats a failed access to a file for up to a second, because another program, such as a virus scanner, may have locked it for a moment.
     /// </summary>
+    /// <remarks>Blocks the thread, so it should only be used at startup or on a background thread.</remarks>
     public static T RetryIfLocked<T>(Func<T> access)
     {
         for (int tries = 1; ; tries++, Pause())

@@ -2,10 +2,8 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>
-/// Writes files on another thread, in the order of the calls, so that no frame waits for the disk. Failed writes are repeated until they succeed, and one
-/// last time when the program quits.
-/// </summary>
+/// <summary>Writes files on another thread, in the order of the calls, so that no frame waits for the disk.</summary>
+/// <remarks>Failed writes are repeated until they succeed, and one last time when the program quits.</remarks>
 public static class Scribe
 {
     /// <summary>Writes the data of a file. An example is <see cref="SafeFile.WriteWithBackup"/>.</summary>
@@ -38,10 +36,12 @@ public static class Scribe
     };
 
     /// <summary>
-    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save. So a single
-    /// change, such as a received gift, is saved immediately, while many changes in a row, such as collected coins, are saved together. Changed preferences are
-    /// saved without such a call.
+    /// Schedules a method that saves changes. It is called at the end of the current frame, but at least a quarter of a second after the last save.
     /// </summary>
+    /// <remarks>
+    /// A single change, such as a received gift, is saved immediately. Many changes in a row, such as collected coins, are saved together. Changed preferences
+    /// are saved without such a call.
+    /// </remarks>
     public static void SaveSoon(Action save)
     {
         if (!savers.Contains(save)) savers.Add(save);
@@ -113,11 +113,7 @@ public static class Scribe
         }, priority: int.MaxValue);
     }
 
-    /// <summary>
-    /// Writes all pending files in order, and returns false if some of them could not be written. Stops when the disk is full, because a later, smaller file
-    /// might still fit and contradict the missing one: it might say that a gift was given, while the file with the gift is missing. After any other error,
-    /// continues with the next file.
-    /// </summary>
+    /// <summary>Writes all pending files in order, and returns false if some of them could not be written.</summary>
     private static bool WriteAll()
     {
         var failed = new HashSet<PendingWrite>();
@@ -132,6 +128,7 @@ public static class Scribe
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
                 {
                     failed.Add(write);
+                    // Stop when the disk is full. A smaller file might still fit, and say that a gift was given, while the file with the gift is missing.
                     hasSpace = !diskFullCodes.Contains(e.HResult);
                 }
                 catch (Exception e)

@@ -2,10 +2,9 @@ namespace Engine;
 
 public sealed record HostRequest(string Method, Uri Address, IReadOnlyDictionary<string, string> Headers, byte[] Body);
 
-/// <summary>
-/// The response of a simulated web server. Status 0 means that the server cannot be reached. If the header "Content-Length" is larger than the body, the
-/// connection breaks after the body.
-/// </summary>
+/// <summary>The response of a simulated web server.</summary>
+/// <param name="Status">An HTTP status, or 0 if the server cannot be reached.</param>
+/// <param name="Headers">If "Content-Length" is larger than the body, the connection breaks after the body.</param>
 public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<string, string>? Headers = null)
 {
     public static readonly HostResponse Unreachable = new(0, []), NotFound = new(404, []);

@@ -167,10 +167,8 @@ public sealed class WebRequest : IWait, IDisposable
         else FrameLoop.Await(received.Content.ReadAsStreamAsync(abort.Token), ReadNext, Fail);
     }
 
-    /// <summary>
-    /// Reads the next part of the body: everything that arrives within a few milliseconds. So the progress of a slow connection is visible, while a fast one
-    /// needs only a few frames.
-    /// </summary>
+    /// <summary>Reads the next part of the body: everything that arrives within a few milliseconds.</summary>
+    /// <remarks>The progress of a slow connection is visible in this way, while a fast one needs only a few frames.</remarks>
     private void ReadNext(Stream stream)
     {
         if (IsDone) return;
@@ -282,10 +280,8 @@ public abstract class DownloadHandler : IDisposable
 
     /// <summary>Receives the length of the body, or 0 if the server does not send it.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
-    /// <summary>
-    /// Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as writing to a file. The main thread may end
-    /// the request while this method runs.
-    /// </summary>
+    /// <summary>Receives each chunk before <see cref="ReceiveData"/> does, usually on another thread. For slow work such as writing to a file.</summary>
+    /// <remarks>The main thread may end the request while this method runs.</remarks>
     protected internal virtual void Store(byte[] chunk, int length) { }
     /// <summary>Returns false to end the request. The array is reused for the next chunk.</summary>
     protected internal abstract bool ReceiveData(byte[] chunk, int length);

@@ -1,9 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// Calls a method of each component in the list. Components can be added and removed while <see cref="Run"/> is calling them. A removed component leaves a gap
-/// in the list, which the next call of <see cref="Run"/> closes.
-/// </summary>
+/// <summary>Calls a method of each component in the list. Components can be added and removed while <see cref="Run"/> is calling them.</summary>
 internal sealed class CallList<T>(Action<T> call) where T : Component
 {
     private readonly List<T?> members = [];
@@ -18,7 +15,7 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
     public void Remove(T component)
     {
         if (!indices.Remove(component, out int index)) return;
-        members[index] = null;
+        members[index] = null;                              // leaves a gap, which the next call of Run closes
         hasGaps = true;
     }
 

@@ -2,19 +2,14 @@ using System.Diagnostics;
 
 namespace Engine;
 
-/// <summary>
-/// The time of the game. Except for <see cref="RealTime"/>, it only advances from frame to frame. <see cref="TimeScale"/> slows down or pauses the objects
-/// in the world, for example behind a menu. It does not affect the UI, sounds, and objects with an <see cref="UnscaledTimeAttribute"/>.
-/// </summary>
+/// <summary>The time of the game. Except for <see cref="RealTime"/>, it only advances from frame to frame.</summary>
 public static class Clock
 {
     private static readonly long begin = Stopwatch.GetTimestamp();
     private static float worldDelta;
 
-    /// <summary>
-    /// Seconds since the last frame, on the clock of the component whose callback is running: scaled for objects in the world, <see cref="UnscaledDelta"/>
-    /// for the UI and other objects that use unscaled time.
-    /// </summary>
+    /// <summary>Seconds since the last frame. <see cref="TimeScale"/> affects this value for objects in the world, but not for the UI.</summary>
+    /// <remarks>Whether the value is scaled depends on the component whose callback is running.</remarks>
     public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
 
     /// <summary>
@@ -26,7 +21,8 @@ public static class Clock
     public static float UnscaledDelta { get; private set; }
     public static double UnscaledTime { get; private set; }
 
-    /// <summary>Speed of the scaled time: 1 is normal, 0 is paused.</summary>
+    /// <summary>Speed of the objects in the world: 1 is normal, 0 is paused, for example behind a menu.</summary>
+    /// <remarks>Does not affect the UI, sounds, and objects with an <see cref="UnscaledTimeAttribute"/>.</remarks>
     public static float TimeScale { get; set => field = Math.Max(0, value); } = 1;
 
     /// <summary>Time of the physics simulation, which advances by <see cref="FixedDelta"/> in each of its steps.</summary>
@@ -54,10 +50,11 @@ public static class Clock
     /// <summary>True while the callback of a component that uses unscaled time is running.</summary>
     internal static bool UsesUnscaledTime { get; private set; }
 
-    /// <summary>
-    /// Selects the clock that <see cref="Delta"/> reads, until the scope is disposed. The engine creates a scope around each callback of a component. Code that
-    /// calls callbacks by itself, such as a timer, has to create a scope for the owner of the callback.
-    /// </summary>
+    /// <summary>Selects whether <see cref="Delta"/> returns scaled or unscaled time, until the scope is disposed.</summary>
+    /// <remarks>
+    /// The engine creates a scope around each callback of a component. Code that calls callbacks by itself, such as a timer, has to create one for the owner of
+    /// the callback.
+    /// </remarks>
     public readonly ref struct Scope : IDisposable
     {
         private readonly bool previous = UsesUnscaledTime;
@@ -107,9 +104,9 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
     private static double Now(bool isUnscaled) => isUnscaled ? Clock.UnscaledTime : Clock.Time;
 }
 
-/// <summary>
-/// Makes its object use unscaled time, so that the object keeps running while the game is paused. Used by the game flow, the root objects of views, and
-/// services. Affects all components of the object, but not its child objects: a whole stage may be among them, which has to be paused with the game.
-/// </summary>
+/// <summary>Makes its object use unscaled time, so that the object keeps running while the game is paused.</summary>
+/// <remarks>
+/// Affects all components of the object, but not its child objects. They may include a whole stage, which has to be paused with the game.
+/// </remarks>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

@@ -10,10 +10,7 @@ namespace Engine;
 public static class FrameLoop
 {
     private static readonly ConcurrentQueue<Action> posted = new();
-    /// <summary>
-    /// Callbacks of finished background work. They are usually called in the order in which the work was completed. With <see cref="WaitsForWork"/>, they are
-    /// called in the order in which it was started, so that each run of a test is the same.
-    /// </summary>
+    /// <summary>Callbacks of finished background work, in the order in which they will be called.</summary>
     private static readonly PriorityQueue<Action, int> finished = new();
     private static readonly List<Work> running = [];
     private static readonly PriorityQueue<Action, (int, int)> waiting = new();
@@ -29,16 +26,14 @@ public static class FrameLoop
     /// <summary>The maximum frame rate in frames per second; -1 uses that of the display.</summary>
     public static int TargetFrameRate { get; set; } = -1;
 
-    /// <summary>
-    /// Makes each frame wait until all file access and decoding in the background has finished. Otherwise, in a test that simulates ten seconds within a few
-    /// milliseconds, each timeout would expire before such work can finish.
-    /// </summary>
+    /// <summary>Makes each frame wait until all file access and decoding in the background has finished. For tests.</summary>
+    /// <remarks>
+    /// A test can simulate ten seconds within a few milliseconds. If it did not wait, each timeout would expire before such work can finish.
+    /// </remarks>
     public static bool WaitsForWork { get; set; }
 
-    /// <summary>
-    /// Maximum time per frame for handling what other threads have loaded; the rest waits for the next frame. A low value keeps the frame rate smooth, a high
-    /// value shortens the time behind a loading screen.
-    /// </summary>
+    /// <summary>Maximum time per frame for handling what other threads have loaded. The rest waits for the next frame.</summary>
+    /// <remarks>A low value keeps the frame rate smooth. A high value shortens the time behind a loading screen.</remarks>
     public static float LoadingMilliseconds { get; set; } = 10;
 
     /// <summary>Renders the frame, after layout and before the end of the frame. Null without a window, as in most tests.</summary>
@@ -114,10 +109,8 @@ public static class FrameLoop
     /// <summary>Runs a callback on the main thread at the start of a frame. Can be called on any thread.</summary>
     public static void Post(Action callback) => posted.Enqueue(callback);
 
-    /// <summary>
-    /// Runs a function on another thread, and passes its result to a callback on the main thread at the start of a later frame, never within this call.
-    /// Functions with a higher priority get a thread first.
-    /// </summary>
+    /// <summary>Runs a function on another thread, and passes its result to a callback on the main thread at the start of a later frame.</summary>
+    /// <param name="priority">Functions with a higher priority get a thread first.</param>
     public static void Work<T>(Func<T> function, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
@@ -139,6 +132,7 @@ public static class FrameLoop
             try
             {
                 var result = function();
+                // The callbacks are called in the order in which the work ends. In tests, it is the order of the start, so that each run is the same.
                 if (startedIn == generation)
                     lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? number : finishedCount++);
             }
@@ -154,11 +148,12 @@ public static class FrameLoop
         }
     }
 
-    /// <summary>
-    /// Passes the result of a task to a callback on the main thread, at the start of a later frame. Suitable for tasks that may never end, such as a request to
-    /// a web server, because the game continues in the meantime. Only while <see cref="WaitsForWork"/> is true, the next frame waits for the task, for up to a
-    /// minute.
-    /// </summary>
+    /// <summary>Passes the result of a task to a callback on the main thread, at the start of a later frame.</summary>
+    /// <remarks>
+    /// The game continues in the meantime, so the task may never end, such as a request to a web server. Only while <see cref="WaitsForWork"/> is true, the
+    /// next
+    /// frame waits for the task, for up to a minute.
+    /// </remarks>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
         var work = new Work { EndsSurely = false };
@@ -225,12 +220,10 @@ public static class FrameLoop
             lock (running) running.Remove(work);
     }
 
-    /// <summary>
-    /// Returns background work that is still running, or null if there is none. Work that may never end is only returned if there is no other work. Otherwise
-    /// code that waits for a file could be held up by a web server that does not respond.
-    /// </summary>
+    /// <summary>Returns background work that is still running, or null if there is none.</summary>
     private static Work? FirstUnderWay()
     {
+        // Work that may never end comes last. Code that waits for a file must not be held up by a web server that does not respond.
         lock (running) return running.Find(static work => work.EndsSurely) ?? running.FirstOrDefault();
     }
 

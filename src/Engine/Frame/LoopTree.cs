@@ -8,10 +8,10 @@ public readonly record struct LoopPhase(Type Key, LoopEntry[] Entries)
     public LoopPhase With(params LoopEntry[] entries) => this with { Entries = entries };
 }
 
-/// <summary>
-/// All methods that run in a frame, in their order. To change them, get the current tree from <see cref="FrameLoop.GetCurrent"/>, replace the entries of a
-/// phase, and pass the new tree to <see cref="FrameLoop.Set"/>.
-/// </summary>
+/// <summary>All methods that run in a frame, in their order.</summary>
+/// <remarks>
+/// To change them, get the current tree from <see cref="FrameLoop.GetCurrent"/>, replace a phase, and pass the new tree to <see cref="FrameLoop.Set"/>.
+/// </remarks>
 public sealed record LoopTree(LoopPhase[] Phases)
 {
     public LoopPhase this[Type phase] => Phases.First(p => p.Key == phase);

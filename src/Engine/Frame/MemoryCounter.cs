@@ -2,16 +2,14 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>
-/// Counts allocated bytes for the performance counters. <see cref="Add"/> returns an object that has to be stored next to the allocated memory. When both are
-/// garbage-collected, the finalizer of that object subtracts the bytes.
-/// </summary>
+/// <summary>Counts allocated bytes for the performance counters.</summary>
 internal sealed class MemoryCounter
 {
     private long bytes;
 
     public long Bytes => Interlocked.Read(ref bytes);
 
+    /// <summary>Returns an object to store next to the allocated memory. When both are garbage-collected, its finalizer subtracts the bytes.</summary>
     public object Add(long size) => new Allocation(this, size);
 
     private sealed class Allocation

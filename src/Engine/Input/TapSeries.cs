@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen. But they only mean the
-/// control that was there at the first tap. So a control that appears under the finger during the series ignores the taps. It reacts only if the finger stays
-/// on it until the series is over.
-/// </summary>
+/// <summary>Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen.</summary>
+/// <remarks>
+/// All these taps are meant for the control that was there at the first one. A control that appears under the finger later ignores them. It reacts only if
+/// the finger stays on it until the series is over.
+/// </remarks>
 public static class TapSeries
 {
     private const double Duration = 0.55;                    // a series of taps is over after this many seconds without another tap
@@ -25,25 +25,22 @@ public static class TapSeries
     /// <summary>The unscaled time at which the current series of taps ends, unless another tap continues it.</summary>
     internal static double End => last.End;
 
-    /// <summary>
-    /// Returns the number of a tap within its series. Returns null if the tap must be ignored, because another control has appeared under the finger since the
-    /// last tap. Everything in the world that is not a button counts as the same target, so that players can quickly tap several moving objects in a row.
-    /// </summary>
+    /// <summary>Returns the number of a tap within its series, or null if the tap must be ignored.</summary>
     internal static int? Begin(int touchId, Vector2 position)
     {
+        // The target is null for everything in the world that is not a button. So players can quickly tap several moving objects in a row.
         var target = Find(position);
         bool continuesSeries = Clock.UnscaledTime < last.End && IsNear(position);
+        // Ignore this tap if another control has appeared under the finger since the last one.
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
             bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
-            // This tap is ignored, because it belongs to a series of quick taps. If it has hit a control, prolong the series, so that further taps are ignored,
-            // too. Otherwise the series ends soon, so that the player can tap other objects in the world.
+            // If the tap has hit a control, prolong the series, so that further taps are ignored, too. If not, players can soon tap other objects in the world.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // Two fingers have touched the screen at almost the same time. The tap of the first finger has opened the view that contains this target. So the tap of
-        // the second finger cannot be meant for the target.
+        // Two fingers have touched the screen at almost the same time, and the first one has opened the view with this target. Ignore the second one.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;

@@ -20,15 +20,13 @@ internal sealed class Batch
         Rects.Clear();
     }
 
-    /// <summary>
-    /// The material to draw with. Another batch can use the same custom material with a different texture. So each batch draws with its own copy, unless the
-    /// custom material already contains the right texture.
-    /// </summary>
+    /// <summary>The material to draw with. It contains the texture of this batch.</summary>
     public Material Drawn
     {
         get
         {
             if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture)) return Material;
+            // Another batch can use the same custom material with a different texture. So each batch draws with its own copy.
             if (copy is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
             {
                 copy = Material?.Copy() ?? new Material();
@@ -55,10 +53,7 @@ internal sealed class BatchMesh(Renderer renderer)
     /// <summary>The mesh to draw, or null if there are no batches.</summary>
     public Mesh? Drawn => parts == 0 ? null : mesh;
 
-    /// <summary>
-    /// Writes each batch into the mesh as a part of its own. The arrays of the mesh are larger than the batches need, so that an animated UI doesn't allocate
-    /// memory in each frame. <see cref="Mesh.PartEnds"/> contains the index at which the triangles of each part end.
-    /// </summary>
+    /// <summary>Writes each batch into the mesh as a part of its own.</summary>
     public void Fill(ReadOnlySpan<Batch> batches)
     {
         int vertices = 0, indices = 0;
@@ -97,6 +92,7 @@ internal sealed class BatchMesh(Renderer renderer)
     {
         if (mesh.Vertices.Length < vertices || mesh.Vertices.Length > vertices * 4 + 256)
         {
+            // Larger than necessary, so that an animated UI does not allocate memory in each frame.
             int capacity = vertices + vertices / 2;
             (mesh.Vertices, mesh.Colors, mesh.Uv) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
         }

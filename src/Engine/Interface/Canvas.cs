@@ -3,10 +3,8 @@ namespace Engine;
 /// <summary>How a canvas is placed: over the whole screen, in front of a camera, or anywhere in the world. The two screen modes also set its size.</summary>
 public enum RenderMode { ScreenOverlay, ScreenCamera, World }
 
-/// <summary>
-/// Draws all graphics below it in the hierarchy, merged into few batches. Later children are drawn on top. Canvases are sorted by their sorting layer
-/// and order, then by their distance from the camera.
-/// </summary>
+/// <summary>Draws all graphics below it in the hierarchy, merged into few batches. Later children are drawn on top.</summary>
+/// <remarks>Canvases are sorted by their sorting layer and order, then by their distance from the camera.</remarks>
 public class Canvas : Renderer
 {
     private static readonly List<Canvas> canvases = [];
@@ -115,13 +113,11 @@ public class Canvas : Renderer
     /// <summary>Rebuilds the mesh, because graphics that are anchored to the edges of the canvas move when the canvas is resized.</summary>
     protected internal override void OnRectChanged() => batcher.MarkChanged();
 
-    /// <summary>
-    /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like any other
-    /// UI element. Inactive canvases are skipped, because a canvas in a template, for example, may still be moved into another canvas, which then determines
-    /// its size.
-    /// </summary>
+    /// <summary>Fits a screen canvas to the screen or to the view of its camera.</summary>
+    /// <remarks>A world canvas keeps its position and size. A nested canvas is laid out like any other UI element.</remarks>
     internal void FitToScreen()
     {
+        // Skip inactive canvases. A canvas in a template, for example, may still be moved into another canvas, which then determines its size.
         if (!IsActiveAndEnabled || Rect is not { } rect || Mode == RenderMode.World || Mode == RenderMode.ScreenCamera && Camera is null || Transform.Parent?.Object.InParents<Canvas>() is not null) return;
         var pixels = Mode == RenderMode.ScreenOverlay ? Display.Main.RenderingSize : Camera!.PixelRect.Size;
         if (pixels.X <= 0 || pixels.Y <= 0) return;

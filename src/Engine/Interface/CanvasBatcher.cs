@@ -2,14 +2,12 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>
-/// Collects the graphics below a canvas, in the order of the hierarchy, and merges them into as few batches as possible without changing which graphic is on
-/// top. A frame without changes costs only one check per graphic.
-/// </summary>
+/// <summary>Merges the graphics below a canvas into as few batches as possible, without changing which graphic is on top.</summary>
+/// <remarks>A frame without changes costs only one check per graphic.</remarks>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
-    // A graphic can only join one of the last MaxSearchedBatches batches, because searching more would cost more time than it saves. If the glyph atlas changes
-    // while the batches are being built, they are built again, up to MaxAttempts times in total.
+    // MaxSearchedBatches: a graphic can only join one of the last batches, because searching more would cost more time than it saves.
+    // MaxAttempts: how often the batches are built if the glyph atlas changes each time.
     private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
     private readonly List<Graphic> graphics = [];
@@ -43,8 +41,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
         DetectMovement();
         if (!hasChanged) return;
         BuildBatches();
-        // Rasterizing text can fill the glyph atlas, which is then cleared and enlarged. After that, the texture coordinates of all text are wrong, so the
-        // batches have to be built again.
+        // Rasterizing text can clear and enlarge the glyph atlas. The texture coordinates of all text are then wrong, so the batches have to be built again.
         for (int attempt = 1; atlasVersion != GlyphAtlas.Shared.Version; attempt++)
         {
             if (attempt == MaxAttempts)
@@ -110,8 +107,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
     /// <summary>Detects graphics that move. Text is only aligned to whole pixels while it doesn't move, so it is drawn again when it has stopped.</summary>
     private void DetectMovement()
     {
-        // When the whole canvas moves, the Transform.Version of every graphic in it increases, too. Such a movement needs no new mesh, so it is not counted:
-        // the version of the canvas is subtracted.
+        // When the whole canvas moves, the versions of its graphics increase, too. This movement needs no new mesh, so subtract the version of the canvas.
         int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -127,8 +123,7 @@ internal sealed class CanvasBatcher(Canvas canvas)
 
     private void BuildBatches()
     {
-        // Sprites have a transparent border of one pixel. Graphics that overlap only at these borders can be drawn in any order. So the rectangles that are
-        // checked for overlaps do not include the borders.
+        // Sprites have a transparent border of one pixel. Borders may overlap, so leave them out of the rectangles that are checked for overlaps.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
         batchCount = 0;
         clipper.Begin(canvas);

@@ -12,10 +12,8 @@ public interface ICanvasElement
 
 public enum CanvasPass { Layout, Graphics }
 
-/// <summary>
-/// Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one pass; an element that registers
-/// again during the pass is called in the next frame at the earliest.
-/// </summary>
+/// <summary>Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one pass.</summary>
+/// <remarks>An element that registers again during the pass is called in the next frame at the earliest.</remarks>
 public static class CanvasElements
 {
     private sealed class Queue

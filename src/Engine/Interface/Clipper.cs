@@ -33,8 +33,7 @@ internal sealed class Clipper
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // The clipping area lies on one side of this edge. Of the four corners of the rectangle, only two have to be checked: the one that is farthest on
-            // that side, and the one that is farthest on the other side.
+            // The clipping area lies on one side of this edge. Check only the rectangle's corners that are farthest inside and farthest outside.
             var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
             var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
             if (Side(edge, innermost) <= 0) return ClipFit.Outside;

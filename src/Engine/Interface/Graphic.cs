@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>
-/// Base class of everything that a canvas draws within a rectangle. <see cref="Color"/> is the colour of the graphic itself. Controls show their state by
-/// fading <see cref="Tint"/>. The graphic is drawn with the product of both colours.
-/// </summary>
+/// <summary>Base class of everything that a canvas draws within a rectangle.</summary>
+/// <remarks>
+/// It is drawn with the product of two colours: <see cref="Color"/> is its own, and <see cref="Tint"/> shows the state of a control.
+/// </remarks>
 public abstract class Graphic : Component, ILayoutSource
 {
     private static readonly List<Graphic> fading = [];

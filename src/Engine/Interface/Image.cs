@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Shows a sprite. A sprite with borders is sliced: only the parts between the borders are stretched or repeated, so that the corners and the stitching along
-/// the edges keep their size. Without a sprite, the rectangle is filled with the colour. But if no colour has been set either, the image is invisible, because
-/// its sprite may still be loading.
-/// </summary>
+/// <summary>Shows a sprite, or fills its rectangle with the colour if there is none.</summary>
+/// <remarks>
+/// A sprite with borders is sliced: only the parts between the borders are stretched or repeated. The corners and the stitching along the edges keep their
+/// size.
+/// </remarks>
 public class Image : Graphic
 {
     private const int MaxTiles = 64;
@@ -76,6 +76,7 @@ public class Image : Graphic
         if (rect.Width <= 0 || rect.Height <= 0) return;
         if (CurrentSprite is not { Texture: { } texture } sprite)
         {
+            // An image without a sprite and without a colour is invisible, because its sprite may still be loading.
             if (HasColor && Alpha > 0) into.AddQuad(rect, default, Color);
             return;
         }

@@ -1,10 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A rectangle whose position and size depend on its parent. The anchors define an area of the parent, from (0, 0) at its lower left corner to (1, 1) at its
-/// upper right one. When the parent is resized, the rectangle keeps its distances from the edges of this area. The position of the transform is that of the
-/// pivot.
-/// </summary>
+/// <summary>A rectangle whose position and size depend on its parent. The position of the transform is that of the pivot.</summary>
+/// <remarks>The anchors define an area of the parent. When the parent is resized, the rectangle keeps its distances from the edges of this area.</remarks>
 public class LayoutRect : Transform
 {
     private const int MaxRounds = 10;
@@ -19,13 +16,14 @@ public class LayoutRect : Transform
 
     // ---- Settings ----
 
+    /// <summary>Lower left corner of the area in the parent, from (0, 0) at the parent's lower left corner to (1, 1) at its upper right one.</summary>
     [Authored] public Vector2 AnchorMin { get => anchorMin; set => Set(value, anchorMax, anchoredPosition, sizeDelta); }
     [Authored] public Vector2 AnchorMax { get => anchorMax; set => Set(anchorMin, value, anchoredPosition, sizeDelta); }
 
     /// <summary>
-    /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner to (1, 1) at the upper right one. If the
-    /// pivot changes, the anchored position stays the same, so the rectangle moves.
+    /// The point of the rectangle to which <see cref="AnchoredPosition"/> refers, from (0, 0) at the lower left corner to (1, 1) at the upper right one.
     /// </summary>
+    /// <remarks>If the pivot changes, the anchored position stays the same, so the rectangle moves.</remarks>
     [Authored]
     public Vector2 Pivot
     {
@@ -39,10 +37,8 @@ public class LayoutRect : Transform
         }
     }
 
-    /// <summary>
-    /// Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>. If the pivot is the centre, for example, this
-    /// is the vector from the centre of that area to the centre of the rectangle.
-    /// </summary>
+    /// <summary>Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>.</summary>
+    /// <remarks>With the pivot in the centre, it is the vector from the centre of that area to the centre of the rectangle.</remarks>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
     /// <summary>

@@ -23,10 +23,8 @@ public abstract class ClippingArea : Component
 /// <summary>Clips all child objects to its rectangle.</summary>
 public class RectMask : ClippingArea;
 
-/// <summary>
-/// Clips all child objects to the shape of the image on the same object, with soft edges. If masks are nested, only the innermost one clips to its shape;
-/// the others clip to their rectangles.
-/// </summary>
+/// <summary>Clips all child objects to the shape of the image on the same object, with soft edges.</summary>
+/// <remarks>If masks are nested, only the innermost one clips to its shape. The others clip to their rectangles.</remarks>
 public class Mask : ClippingArea
 {
     /// <summary>If false, the image that defines the shape of the mask is not drawn itself.</summary>

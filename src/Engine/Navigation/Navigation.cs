@@ -3,10 +3,10 @@ namespace Engine;
 /// <summary>A point on the walkable ground or on its edge, and its distance from the point that was searched for.</summary>
 public readonly record struct NavigationHit(Vector3 Point, Vector3 Normal, float Distance);
 
-/// <summary>
-/// The walkable ground of all loaded scenes, without the area of permanent obstacles. A <see cref="NavigationObstacle"/> only affects paths: the area below it
-/// still belongs to the ground, so that an object can always be put back where it was.
-/// </summary>
+/// <summary>The walkable ground of all loaded scenes, without the area of permanent obstacles.</summary>
+/// <remarks>
+/// A <see cref="NavigationObstacle"/> only affects paths. The area below it still belongs to the ground, so that an object can always be put back where it was.
+/// </remarks>
 public static class Navigation
 {
     public const int AllAreas = -1;

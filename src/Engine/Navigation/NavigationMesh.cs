@@ -10,10 +10,8 @@ public sealed class NavigationArea
     [Authored] public Vector2[] Outline { get; set; } = [];
 }
 
-/// <summary>
-/// The walkable ground of a stage. Its outlines are seen from above: their coordinates are x and z relative to this object, in metres. The ground is available
-/// before any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".
-/// </summary>
+/// <summary>The walkable ground of a stage. Its outlines are seen from above: their coordinates are x and z relative to this object, in metres.</summary>
+/// <remarks>The ground is available before any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".</remarks>
 public sealed class NavigationMesh : Component
 {
     private Task<Ground>? ground;                           // built on another thread while the rest of the scene wakes; the first access waits for it
@@ -79,8 +77,7 @@ public sealed class NavigationMesh : Component
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
     /// <param name="isBlocked">
-    /// True if obstacles block all paths to the goal, but some of these obstacles can be pushed aside. The path then leads through these obstacles, and its
-    /// status is Partial.
+    /// True if the path leads through obstacles that can be pushed aside, because there is no other path. Its status is then Partial.
     /// </param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {

@@ -20,10 +20,11 @@ public sealed class NavigationObstacle : Component
     [Authored] public float Length { get; set { field = value; Change(); } }
 
     internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
-    /// <summary>
-    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores everything with a <see cref="Rigidbody"/>,
-    /// and slim capsules such as characters, ducks and poles. It still has to go around fences.
-    /// </summary>
+    /// <summary>Returns whether a walker has to go around this obstacle.</summary>
+    /// <param name="isPushing">
+    /// True for a blocked walker that pushes its way through. It ignores everything with a <see cref="Rigidbody"/>, and slim capsules such as characters and
+    /// poles, but not fences.
+    /// </param>
     internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || BodyShape.Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
 
     /// <summary>The capsule as seen from above, in world space.</summary>

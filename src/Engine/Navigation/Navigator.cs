@@ -3,10 +3,10 @@ namespace Engine;
 /// <summary>How carefully a walker avoids others. All values but <see cref="None"/> have the same effect.</summary>
 public enum AvoidanceType { None, Low, Medium, Good, High }
 
-/// <summary>
-/// Moves its object over the <see cref="NavigationMesh"/>. The object follows a path, always moves in the direction that it faces, and avoids other walkers.
+/// <summary>Moves its object along a path on the <see cref="NavigationMesh"/>, always in the direction that it faces, and around other walkers.</summary>
+/// <remarks>
 /// While the component is disabled, other code can move the object. When it is enabled again, it starts from the current position of the object.
-/// </summary>
+/// </remarks>
 public sealed class Navigator : Component
 {
     private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided into steps, so that the path does not depend on the frame rate
@@ -97,10 +97,8 @@ public sealed class Navigator : Component
         }
     }
 
-    /// <summary>
-    /// The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the path, because there may be a fence on
-    /// the straight line to the goal. The object then returns to its normal speed by itself. To hold another speed, set the velocity before each update.
-    /// </summary>
+    /// <summary>The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the path.</summary>
+    /// <remarks>The object then returns to its normal speed by itself. To hold another speed, set the velocity before each update.</remarks>
     public Vector3 Velocity
     {
         get => new(actualVelocity.X, 0, actualVelocity.Y);
@@ -109,6 +107,7 @@ public sealed class Navigator : Component
             if (!float.IsFinite(value.LengthSquared())) return;
             speed = value.ToGround().Length();
             isSpeedSet = true;
+            // Keep the direction of the path, because there may be a fence on the straight line to the goal.
             GroundVelocity = (GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity).Normalized() * speed;
         }
     }
@@ -193,14 +192,12 @@ public sealed class Navigator : Component
     /// <summary>True if the object overlaps a character that does not give way. This can happen when the object turns and its head moves sideways.</summary>
     public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
-    /// <summary>
-    /// Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if a path leads there. Between flower
-    /// pots, for example, there may be space, but no path.
-    /// </summary>
+    /// <summary>Finds the ground near a position. Returns true if the object has enough space to stand and to turn there, and if a path leads there.</summary>
     public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
         bool isGround = Navigation.Nearest(position, MaxMeshDistance, AreaMask, out var ground);
         found = ground.Point;
+        // Between flower pots, for example, there may be space, but no path.
         return isGround && HasSpaceAt(found, towards) && Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this) && ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
     }
 
@@ -244,8 +241,7 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Returns where the object has to stop on the way to a goal. If a character stands close to the goal, this is a point before the goal, so that the heads
-    /// of the two do not overlap.
+    /// Returns where to stop on the way to a goal: a little before it if a character stands there, so that the heads of the two do not overlap.
     /// </summary>
     public Vector3 StopBefore(Vector3 goal)
     {
@@ -424,17 +420,16 @@ public sealed class Navigator : Component
         if (UpdatePosition) MoveObject();
     }
 
-    /// <summary>
-    /// Returns a position at the height of the ground. The height is measured below one front foot and one hind foot. The higher value counts, so that the
-    /// object does not drop into the gaps of a pavement. At a kerb, the height changes gradually.
-    /// </summary>
+    /// <summary>Returns a position at the height of the ground.</summary>
     private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {
+        // Measure the height below one front foot and one hind foot. The higher value counts, so that the object does not drop into the gaps of a pavement.
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
         // Both feet may be above gaps, so the height of the ground below the centre of the object is measured, too.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
+        // At a kerb, the height changes gradually.
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
     }
 

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A part of a scene object. The engine calls the lifecycle methods below; those that are not overridden cost nothing. <see cref="OnWake"/> and
-/// <see cref="OnEnabled"/> run within the call that adds, copies or activates the object.
-/// </summary>
+/// <summary>A part of a scene object. The engine calls the lifecycle methods below; those that are not overridden cost nothing.</summary>
+/// <remarks><see cref="OnWake"/> and <see cref="OnEnabled"/> run within the call that adds, copies or activates the object.</remarks>
 public abstract class Component : EngineObject
 {
     private SceneObject? owner;
@@ -82,8 +80,10 @@ public abstract class Component : EngineObject
     protected internal virtual void OnDestroyed() { }
 
     // Physics calls the methods below during a physics step, even on disabled components. They are called on the object with the collider, and also on the
-    // object with the Rigidbody that the collider belongs to. If a contact ends because an object was disabled or deactivated, this is reported in the next
-    // physics step. If an object is destroyed, the end of its contacts is reported before that, so the object can still be used.
+    // object with the Rigidbody that the collider belongs to.
+    //
+    // When an object is disabled or deactivated, the end of its contacts is reported in the next physics step. When it is destroyed, the end is reported
+    // before that, so the object can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
     /// <param name="other">
@@ -112,10 +112,10 @@ public abstract class Component : EngineObject
 
     // ---- Coroutines ----
 
-    /// <summary>
-    /// Starts a coroutine, and runs its first step immediately. The coroutine stops early if the component is destroyed or its object is deactivated. On an
-    /// inactive object it does not start at all. See <see cref="Wait"/> for what a coroutine can wait for.
-    /// </summary>
+    /// <summary>Starts a coroutine, and runs its first step immediately. See <see cref="Wait"/> for what a coroutine can wait for.</summary>
+    /// <remarks>
+    /// The coroutine stops early if the component is destroyed or its object is deactivated. On an inactive object it does not start at all.
+    /// </remarks>
     public TaskHandle StartTask(IEnumerator steps)
     {
         ThrowIfGone();

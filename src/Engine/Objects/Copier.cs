@@ -1,9 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Copies object trees and assets, with all members that content can set. References to objects within the tree are redirected to the copies of these
-/// objects. Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left out, and references to them become null.
-/// </summary>
+/// <summary>Copies object trees and assets, with all members that content can set.</summary>
+/// <remarks>
+/// References to objects within the tree are redirected to their copies. Objects that were marked with <see cref="SceneObject.KeepOutOfCopies"/> are left
+/// out, and references to them become null.
+/// </remarks>
 internal static class Copier
 {
     private static readonly Func<object?, object?> redirect = Redirect;
@@ -65,13 +66,10 @@ internal static class Copier
         return copy;
     }
 
-    /// <summary>
-    /// Leaves an object and everything below it out of the copy. Each of these objects gets itself as the value of <see cref="EngineObject.CopyInProgress"/>,
-    /// which marks it as left out. <see cref="Redirect(EngineObject?)"/> then replaces references to marked objects by null, but keeps references to objects
-    /// outside of the copied tree.
-    /// </summary>
+    /// <summary>Leaves an object and everything below it out of the copy.</summary>
     private static void LeaveOut(SceneObject o)
     {
+        // If CopyInProgress is the object itself, Redirect replaces references to this object by null.
         o.CopyInProgress = o;
         foreach (var component in o.Components) component.CopyInProgress = component;
         for (int i = 0; i < o.Transform.ChildCount; i++) LeaveOut(o.Transform.Child(i).Object);
@@ -133,10 +131,7 @@ internal static class Copier
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
-    /// <summary>
-    /// Returns the copy of an object, if the tree that is being copied contains this object. Returns null if the object was left out of the copy. Returns an
-    /// object outside of the tree unchanged.
-    /// </summary>
+    /// <summary>Returns the copy of an object, null if the object was left out of the copy, or the object itself if it is outside of the copied tree.</summary>
     internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } copy ? o : ReferenceEquals(copy, o) ? null : copy;
 
     private static void ClearCopyReferences(SceneObject from)

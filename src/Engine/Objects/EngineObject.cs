@@ -3,10 +3,8 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>
-/// Base class of everything that can be destroyed: scene objects, components, assets. A reference to a destroyed object equals null, but still works as a key
-/// in a dictionary.
-/// </summary>
+/// <summary>Base class of everything that can be destroyed: scene objects, components, assets.</summary>
+/// <remarks>A reference to a destroyed object equals null, but still works as a key in a dictionary.</remarks>
 public abstract class EngineObject
 {
     private static int lastId;

@@ -7,10 +7,10 @@ namespace Engine;
 [AttributeUsage(AttributeTargets.Class | AttributeTargets.Struct | AttributeTargets.Interface)]
 public sealed class KnownAttribute : Attribute;
 
-/// <summary>
-/// Finds the types that data can refer to by name. No other types can be created from data. The full name of a type can always be used. The short name can be
-/// used if no other type has the same one, or if the type belongs to the engine.
-/// </summary>
+/// <summary>Finds the types that data can refer to by name. No other types can be created from data.</summary>
+/// <remarks>
+/// The full name of a type can always be used. The short name can be used if no other type has the same one, or if the type belongs to the engine.
+/// </remarks>
 public static class KnownTypes
 {
     private static readonly Dictionary<string, List<Type>> byName = [];
@@ -57,10 +57,8 @@ public static class KnownTypes
         }
     }
 
-    /// <summary>
-    /// The engine and the app can each have a component type with the same short name. This name always stands for the type of the engine, so the one of the
-    /// app can only be found by its full name. Returns the app's type with the same short name as <paramref name="found"/>, or null if there is none.
-    /// </summary>
+    /// <summary>Returns the app's component type with the same short name as the engine's type <paramref name="found"/>, or null if there is none.</summary>
+    /// <remarks>This short name always stands for the type of the engine. The one of the app can only be found by its full name.</remarks>
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;

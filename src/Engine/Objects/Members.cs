@@ -17,10 +17,8 @@ internal sealed class Member
     public Type Type { get; }
     /// <summary>The index of this member in <see cref="Members.All"/>.</summary>
     public int Index { get; internal set; }
-    /// <summary>
-    /// True if an object and its copies can share the value. That is the case if the value contains nothing that a copy could change, and no references that
-    /// have to be redirected to copies.
-    /// </summary>
+    /// <summary>True if an object and its copies can share the value.</summary>
+    /// <remarks>Such a value contains nothing that a copy could change, and no references that have to be redirected to copies.</remarks>
     public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
@@ -123,10 +121,8 @@ internal sealed class Members
         return method.CreateDelegate<Action<object, object>>();
     }
 
-    /// <summary>
-    /// Returns whether the copy of an object can share values of a type with the original. True for numbers, strings, enums and structs of these, and for types
-    /// whose instances are always shared, such as assets and curves.
-    /// </summary>
+    /// <summary>Returns whether the copy of an object can share values of a type with the original.</summary>
+    /// <remarks>True for numbers, strings, enums and structs of these, and for types whose instances are always shared, such as assets and curves.</remarks>
     public static bool IsSharedByCopies(Type type) => sharedTypes.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
@@ -138,13 +134,12 @@ internal sealed class Members
     });
 }
 
-/// <summary>
-/// An object that is stored in a different form than the one that code uses. <see cref="OnBeforeSerialize"/> is called before the members with [Authored] are
-/// written or copied, and has to update them. <see cref="OnAfterDeserialize"/> is called after they were read or copied, and restores the other members.
-/// </summary>
+/// <summary>An object that is stored in a different form than the one that code uses.</summary>
 public interface IAuthoredForm
 {
+    /// <summary>Called before the members with [Authored] are written or copied. Has to update them.</summary>
     void OnBeforeSerialize();
+    /// <summary>Called after the members with [Authored] were read or copied. Restores the other members.</summary>
     void OnAfterDeserialize();
 }
 

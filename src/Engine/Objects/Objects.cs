@@ -69,10 +69,12 @@ public static class Objects
     // ---- Copy ----
 
     /// <summary>
-    /// Copies a template, an object or an asset. "(Clone)" is appended to the name of a copied object. If a component is given, its whole object is copied, and
-    /// the component of the copy is returned. Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and
-    /// <c>OnEnabled</c> of an active copy are called before this method returns.
+    /// Copies a template, an object or an asset. If a component is given, its whole object is copied, and the component of the copy is returned.
     /// </summary>
+    /// <remarks>
+    /// Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and <c>OnEnabled</c> of an active copy are
+    /// called before this method returns.
+    /// </remarks>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
         Copier.Copy(original, expression, made => Enter(made, parent, keepWorld));

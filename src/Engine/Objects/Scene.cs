@@ -2,10 +2,8 @@ namespace Engine;
 
 public enum LoadMode { Single, Additive }
 
-/// <summary>
-/// A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately. If a method has an
-/// optional scene parameter, null stands for all scenes.
-/// </summary>
+/// <summary>A loaded scene with its objects. Several scenes with the same name can be loaded at the same time, and each is unloaded separately.</summary>
+/// <remarks>If a method has an optional scene parameter, null stands for all scenes.</remarks>
 public sealed class Scene
 {
     private static readonly List<Scene> all = [];
@@ -145,17 +143,14 @@ public sealed class Scene
         Persistent.EndRoots();
     }
 
-    /// <summary>
-    /// Destroys all objects. Some objects create a new one in OnDestroyed: a balloon, for example, creates the next balloon. The second loop destroys these new
-    /// objects. OnWake is no longer called for objects that are created from then on, so they create nothing when they are destroyed, and the loop comes to an
-    /// end.
-    /// </summary>
+    /// <summary>Destroys all objects, including those that are created in the meantime.</summary>
     private void EndRoots()
     {
         SceneObject[] roots = [.. RootList];
         for (int i = roots.Length - 1; i >= 0; i--)
             if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);          // OnDestroyed of another object may have moved this one to the persistent scene
-        WakesNewOnes = false;
+        // Some objects create a new one when they are destroyed: a balloon, for example, creates the next balloon. The loop below destroys these new objects.
+        WakesNewOnes = false;                               // objects that never wake create nothing when they are destroyed, so the loop comes to an end
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;
     }

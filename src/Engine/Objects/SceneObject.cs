@@ -57,10 +57,8 @@ public sealed class SceneObject : EngineObject
 
     private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
-    /// <summary>
-    /// Checks the canvas of this object or, if there is none, the layer of the object. Not every canvas is part of the UI: some are in the world, or contain a
-    /// minigame that the UI covers.
-    /// </summary>
+    /// <summary>Checks the canvas of this object or, if there is none, the layer of the object.</summary>
+    /// <remarks>Not every canvas is part of the UI: some are in the world, or contain a minigame that the UI covers.</remarks>
     private bool IsPartOfUI()
     {
         var canvas = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
@@ -180,10 +178,8 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>
-    /// Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Only the first component with such a method is
-    /// called, and it receives the argument if it takes a string. Unknown names are ignored.
-    /// </summary>
+    /// <summary>Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Unknown names are ignored.</summary>
+    /// <remarks>Only the first component with such a method is called. It receives the argument if it takes a string.</remarks>
     public void Send(string method, string? argument = null)
     {
         if (!FrameLoop.IsMainThread)
@@ -226,10 +222,8 @@ public sealed class SceneObject : EngineObject
         MoveTo(Scene.Persistent);
     }
 
-    /// <summary>
-    /// Leaves this object out when its parent is copied. Needed for objects that a component creates for itself, such as a marker or a container, because the
-    /// copied component creates its own.
-    /// </summary>
+    /// <summary>Leaves this object out when its parent is copied.</summary>
+    /// <remarks>Needed for objects that a component creates for itself, such as a marker, because the copied component creates its own.</remarks>
     public SceneObject KeepOutOfCopies()
     {
         IsKeptOutOfCopies = true;
@@ -268,13 +262,14 @@ public sealed class SceneObject : EngineObject
         return true;
     }
 
-    /// <remarks>
-    /// Callbacks can add, remove, deactivate and destroy objects and components during the loops. So the index only increases if the current entry is still in
-    /// its place. This may call a component twice, which does no harm. A loop ends early if a callback activates or deactivates this object.
-    /// </remarks>
+    /// <summary>
+    /// Wakes or deactivates the components of this object and of its children. Ends early if a callback activates or deactivates this object.
+    /// </summary>
     internal void Apply()
     {
         bool active = ActiveInHierarchy;
+        // Callbacks can add and remove components and children. So the index only increases if the current entry is still in its place.
+        // A component may be called twice, which does no harm.
         for (int i = 0; i < components.Count && ActiveInHierarchy == active;)
         {
             var component = components[i];
@@ -312,10 +307,11 @@ public sealed class SceneObject : EngineObject
         ReleaseParts();
     }
 
-    /// <summary>
-    /// Removes the references between objects and components. If code keeps a reference to one of them for a long time, such as the last object that was
-    /// touched, the rest of the tree can still be removed from memory.
-    /// </summary>
+    /// <summary>Removes the references between objects and components.</summary>
+    /// <remarks>
+    /// Code may keep a reference to one of them for a long time, such as the last object that was touched. The rest of the tree can then still be removed from
+    /// memory.
+    /// </remarks>
     internal void ReleaseParts()
     {
         for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.ReleaseParts();

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// The position, rotation and scale of an object relative to its parent, and its position in the hierarchy. World values are calculated when they are needed,
-/// and cached until the object or a parent moves.
-/// </summary>
+/// <summary>The position, rotation and scale of an object relative to its parent, and its position in the hierarchy.</summary>
+/// <remarks>World values are calculated when they are needed, and cached until the object or a parent moves.</remarks>
 public class Transform : Component
 {
     private static readonly List<Transform> noChildren = [];

@@ -3,10 +3,10 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>
-/// A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children. Normally, it can only be hit from the
-/// front of its triangles, and has no inside. A trigger or a falling object needs a convex shape, so the convex hull is used instead.
-/// </summary>
+/// <summary>A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children.</summary>
+/// <remarks>
+/// Normally, it can only be hit from the front of its triangles, and has no inside. For a trigger or a falling object, its convex hull is used.
+/// </remarks>
 public sealed class MeshCollider : Collider
 {
     private MeshShape? shape;

@@ -86,13 +86,11 @@ public sealed class CameraBrain : Component
         blendOffset = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
     }
 
-    /// <summary>
-    /// Returns the view from which the blend starts. It keeps moving with the outgoing camera, even if that camera has been disabled. If it stayed fixed, the
-    /// movement on the screen would stop abruptly at the start of the blend.
-    /// </summary>
+    /// <summary>Returns the view from which the blend starts. It keeps moving with the outgoing camera.</summary>
     private View GetBlendStart()
     {
         if (IsMissing(outgoing)) return blendStart;
+        // A disabled camera no longer moves by itself. Without this step, the picture would stop abruptly at the start of the blend.
         if (!outgoing.IsActiveAndEnabled) outgoing.Step();
         var now = ViewOf(outgoing);
         return blendStart = new(now.Position + blendOffset.Position, Quaternion.Normalize(blendOffset.Rotation * now.Rotation), now.FieldOfView + blendOffset.FieldOfView);

@@ -1,9 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// A possible view of the scene. The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority. If several have the same priority,
-/// it shows the one that was enabled last.
-/// </summary>
+/// <summary>A possible view of the scene. The <see cref="CameraBrain"/> shows the enabled virtual camera with the highest priority.</summary>
 public sealed class VirtualCamera : Component
 {
     private static readonly List<VirtualCamera> all = [];
@@ -17,6 +14,7 @@ public sealed class VirtualCamera : Component
 
     static VirtualCamera() => Statics.Resetting += all.Clear;
 
+    /// <summary>If several enabled cameras have the same priority, the one that was enabled last is shown.</summary>
     [Authored] public int Priority { get; set; }
 
     /// <summary>The target to keep in the frame, as defined by <see cref="Framing"/>. Null leaves the camera where it is.</summary>

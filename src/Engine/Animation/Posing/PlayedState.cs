@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>A state that is being played, with its progress and the weights of its clips.</summary>
 internal sealed class PlayedState(Animator animator)
 {
-    // StandingSpeed: in metres per second; an object that moves more slowly counts as standing.
-    // MinStepScale: an object takes smaller steps if it moves at less than this fraction of the speed of its slowest gait.
+    // StandingSpeed: metres per second. A slower object counts as standing.
+    // MinStepScale: a fraction of the speed of the slowest gait. A slower object takes smaller steps.
     // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
     private const double GoldenRatio = 0.61803398875;       // the fractions of its multiples are spread evenly between 0 and 1
@@ -138,10 +138,7 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>
-    /// Selects the clip with the closest speed and plays it alone, since a mix of walk and gallop would look like neither. If the object is much slower than
-    /// the slowest gait, blends the clip of this gait with the idle clip, which makes the steps smaller.
-    /// </summary>
+    /// <summary>Plays the clip with the closest speed alone, because a mix of walk and gallop would look like neither.</summary>
     private void ChooseGait(AnimatorState.Motion[] motions, float speed)
     {
         int best = -1;
@@ -154,6 +151,7 @@ internal sealed class PlayedState(Animator animator)
             if (difference >= smallest) continue;
             (best, smallest) = (i, difference);
         }
+        // If the object is much slower than its slowest gait, mix this gait with the idle clip. This makes the steps smaller.
         float weight = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
         targetWeights[best] = weight;
         if (weight < 1) targetWeights[best - 1] = 1 - weight;
@@ -174,8 +172,7 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // If a character moves its legs without moving forwards, the clip is played at the speed at which it was made. An example is a character on a wheel.
-        // The limits prevent absurdly fast or slow steps after a sudden push.
+        // A character that walks on the spot, for example on a wheel, does so at normal speed. The limits prevent absurdly fast or slow steps after a push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// All values that clips change on one animated object. Clips are blended, layer by layer, and the result is written once. A value that no clip moves
-/// any more returns to its initial value, and is left alone from then on.
-/// </summary>
+/// <summary>All values that clips change on one animated object. They are blended layer by layer, and the result is written once.</summary>
+/// <remarks>When no clip changes a value any more, it returns to its initial value. After that, it is not written again.</remarks>
 internal sealed class Pose(Transform root)
 {
     private readonly Dictionary<(string Path, string Property), int> channelIndices = [];

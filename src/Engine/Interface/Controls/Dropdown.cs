@@ -7,10 +7,7 @@ public sealed class DropdownOption
     [Authored] public Sprite? Picture;
 }
 
-/// <summary>
-/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of <see cref="Template"/>; the template itself is never
-/// visible. The first toggle in the template is copied for each option, and the first text in this toggle shows the text of the option.
-/// </summary>
+/// <summary>Shows the selected option, and opens a list of all options when it is clicked.</summary>
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {
     private int value;
@@ -29,6 +26,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         }
     } = [];
 
+    /// <summary>The list is a copy of this template, which is never visible itself.</summary>
+    /// <remarks>The first toggle in the template is copied for each option. The first text in this toggle shows the text of the option.</remarks>
     [Authored] public virtual LayoutRect? Template { get; set; }
     [Authored] public virtual Text? CaptionText { get; set; }
     [Authored] public virtual Image? CaptionPicture { get; set; }

@@ -154,17 +154,14 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         velocity = Vector2.Zero;
     }
 
-    /// <summary>
-    /// Returns how far elastic content moves beyond its end in a drag. The farther the pointer moves, the less the content follows. It never moves farther than
-    /// the size of the view.
-    /// </summary>
+    /// <summary>Returns how far elastic content moves beyond its end in a drag: less and less, and never farther than the size of the view.</summary>
     private static float RubberBand(float over, float viewSize) =>
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// If a movement by <paramref name="step"/> takes the content too far, there is a gap between the end of the content and the edge of the view. Returns the
-    /// offset that closes this gap, or zero if there is none.
+    /// Returns the offset that closes the gap between the end of the content and the edge of the view after a movement by <paramref name="step"/>.
     /// </summary>
+    /// <remarks>Zero if there is no gap.</remarks>
     private Vector2 Overshoot(Vector2 step)
     {
         var (content, view) = (Bounds, View.Rect);

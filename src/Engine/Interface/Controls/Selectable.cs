@@ -47,10 +47,8 @@ public record struct SpriteStates
     };
 }
 
-/// <summary>
-/// Base class of controls that can be pressed and selected. It tracks the state of the control and shows it on the target graphic. Derived controls
-/// call the base methods first, and then add their own behaviour.
-/// </summary>
+/// <summary>Base class of controls that can be pressed and selected. Tracks the state of the control and shows it on the target graphic.</summary>
+/// <remarks>Derived controls call the base methods first, and then add their own behaviour.</remarks>
 public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
     IMoveHandler, IGroupMember
 {

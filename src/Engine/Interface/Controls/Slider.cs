@@ -19,10 +19,8 @@ internal static class SlideDirections
     }
 }
 
-/// <summary>
-/// A handle on a track, which is dragged to set a number. Changing the number moves the anchors of the handle and of the fill, so both stay in the right place
-/// when their parents are resized.
-/// </summary>
+/// <summary>A handle on a track, which is dragged to set a number.</summary>
+/// <remarks>The number determines the anchors of the handle and of the fill, so both stay in the right place when their parents are resized.</remarks>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;

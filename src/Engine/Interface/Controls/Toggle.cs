@@ -90,9 +90,9 @@ public class ToggleGroup : Component
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
     /// <summary>
-    /// The toggle that was switched on last. It stays on when other toggles join the group. If a joining toggle is on as well, that one is switched off. For
-    /// example, code may switch on a toggle before the group is complete, while a content file says that another toggle is on.
+    /// The toggle that was switched on last. If another toggle is on when it joins the group, that one is switched off, and this one stays on.
     /// </summary>
+    /// <remarks>For example, code may switch on a toggle before the group is complete, while a content file says that another toggle is on.</remarks>
     internal Toggle? Chosen { private get; set; }
 
     public virtual void Register(Toggle toggle)

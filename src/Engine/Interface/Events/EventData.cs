@@ -96,10 +96,10 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     // ---- State of the gesture ----
 
-    /// <summary>
-    /// True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>. To begin immediately, set it to false in
-    /// <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
-    /// </summary>
+    /// <summary>True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>.</summary>
+    /// <remarks>
+    /// To begin immediately, set it to false in <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
+    /// </remarks>
     public bool UseDragThreshold { get; set; } = true;
     public bool Dragging { get; set; }
     public bool EligibleForClick { get; set; }

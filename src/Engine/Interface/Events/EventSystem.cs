@@ -103,8 +103,7 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        // Insertion sort, because List.Sort needs a consistent order. This order can be inconsistent: two canvases are compared by their sorting order, but
-        // other objects by their distance.
+        // List.Sort needs a consistent order. This one is not: two canvases are compared by their sorting order, but other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
             for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }

@@ -2,9 +2,7 @@ namespace Engine;
 
 /// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. At the end of a drag, Drop and EndDrag are sent. If the pressed object
-/// itself handled the drag, PointerUp and PointerClick follow. If a parent handles the drag, the pressed object receives PointerUp when the drag begins, and no
-/// PointerClick.
+/// A tap sends PointerEnter, PointerDown, PointerUp, PointerClick and PointerExit. A drag ends with Drop and EndDrag, then PointerUp and PointerClick.
 /// </remarks>
 public class InputModule : Component
 {
@@ -104,9 +102,9 @@ public class InputModule : Component
     }
 
     /// <summary>
-    /// Returns whether a pressed pointer has hardly moved. Such a pointer still counts as being over the pressed object, even if that object has moved away.
-    /// For example, tapping a button that is still sliding into place presses this button.
+    /// Returns whether a pressed pointer has hardly moved. Such a pointer still counts as being over the pressed object, even if that has moved away.
     /// </summary>
+    /// <remarks>For example, tapping a button that is still sliding into place presses this button.</remarks>
     private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position) =>
         pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
 
@@ -168,6 +166,7 @@ public class InputModule : Component
             e.Dragging = true;
             Events.Send(e.DragObject, EventKind.BeginDrag, e);
         }
+        // If a parent of the pressed object handles the drag, the pressed object is released now, and not clicked later.
         if (!ReferenceEquals(e.PressObject, e.DragObject) && !IsMissing(e.PressObject))
         {
             var pressed = e.PressObject;

@@ -3,11 +3,8 @@ namespace Engine;
 /// <summary>The size of an element. Values that are null are determined by the content and style of the element.</summary>
 public readonly record struct GuiSize(float? Width = null, float? Height = null, bool? ExpandWidth = null, bool? ExpandHeight = null);
 
-/// <summary>
-/// Immediate-mode UI for developer tools: handlers of <see cref="Drawing"/> describe all windows again in each frame. Positions are in pixels from the
-/// upper left corner of the screen, with y pointing down. Each handler runs twice a frame: first to measure all elements, then to draw them and to
-/// handle the pointer.
-/// </summary>
+/// <summary>Immediate-mode UI for developer tools: handlers of <see cref="Drawing"/> describe all windows again in each frame.</summary>
+/// <remarks>Positions are in pixels from the upper left corner of the screen, with y pointing down.</remarks>
 public static class Gui
 {
     private sealed record Area(GuiGroup Group, Rect Clip, Vector2 Offset);
@@ -32,6 +29,7 @@ public static class Gui
         (Color, Matrix, pressedControl, drag) = (Color.White, Matrix4x4.Identity, 0, null);
     };
 
+    /// <summary>Raised twice a frame: first to measure all elements, then to draw them and to handle the pointer.</summary>
     public static event Action? Drawing;
 
     public static GuiSkin Skin { get; set; } = new();
@@ -121,10 +119,8 @@ public static class Gui
     public static void BeginVertical(GuiStyle? style = null, GuiSize size = default) => Begin(true, style, size);
     public static void EndVertical() => areas.Pop();
 
-    /// <summary>
-    /// Begins a scroll view. <paramref name="position"/> is its scroll position, or infinity to scroll to the end. Returns the new position if the player has
-    /// scrolled with the mouse wheel or by dragging, and otherwise the same one.
-    /// </summary>
+    /// <summary>Begins a scroll view. Returns its scroll position, which the player can change with the mouse wheel or by dragging.</summary>
+    /// <param name="position">The scroll position that was returned in the last frame, or infinity to scroll to the end.</param>
     public static Vector2 BeginScroll(Vector2 position, GuiStyle? style = null, GuiSize size = default)
     {
         // Without a given size, a scroll view fills the free space. The size of its content has no influence on that.

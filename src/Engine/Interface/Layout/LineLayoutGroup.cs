@@ -1,9 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Arranges children in one line. Each child gets its minimum size. Remaining space enlarges the children up to their preferred sizes. Space that is still
-/// left enlarges the flexible children. If there are none, this space stays free, and the alignment determines where the line begins.
-/// </summary>
+/// <summary>Arranges children in one line.</summary>
+/// <remarks>
+/// Each child gets its minimum size. Remaining space enlarges the children up to their preferred sizes. Space that is still left enlarges the flexible
+/// children.
+/// </remarks>
 public abstract class LineLayoutGroup : LayoutGroup
 {
     private readonly List<LayoutSizes>[] childSizes = [[], []];     // one list for each axis, in the order of the children
@@ -14,10 +15,8 @@ public abstract class LineLayoutGroup : LayoutGroup
     [Authored] public virtual bool ControlWidth { get; set => Change(ref field, value); } = true;
     [Authored] public virtual bool ControlHeight { get; set => Change(ref field, value); } = true;
 
-    /// <summary>
-    /// True if all children share the free space along this axis, even those that are not flexible. By default, this is only true for the height of a
-    /// horizontal group and the width of a vertical one.
-    /// </summary>
+    /// <summary>True if all children share the free space along this axis, even those that are not flexible.</summary>
+    /// <remarks>By default, this is only true for the height of a horizontal group and the width of a vertical one.</remarks>
     [Authored] public virtual bool ExpandWidth { get; set => Change(ref field, value); }
     [Authored] public virtual bool ExpandHeight { get; set => Change(ref field, value); }
 
@@ -84,6 +83,7 @@ public abstract class LineLayoutGroup : LayoutGroup
         float preferredShare = preferred > min ? Math.Clamp((groupSize - min) / (preferred - min), 0, 1) : 0;
         float free = Math.Max(0, groupSize - preferred);
         float share = flexible > 0 ? free / flexible : 0;
+        // Without flexible children, some space stays free. The alignment then determines where the line begins.
         float position = Padding.Before(axis) + (flexible > 0 ? 0 : free * PartBefore(axis));
         for (int i = 0; i < Children.Count; i++)
         {

@@ -1,13 +1,9 @@
 namespace Engine;
 
-/// <summary>
-/// Lets a control sink when it is pressed. The control consists of two images: the face moves down, and the seat around it stays in place. While the control is
-/// disabled, both have the colour of undyed wool. The face shows the sprite "Sprites/Interface/SHAPE/DYE", and the seat shows
-/// "Sprites/Interface/SHAPESeat/DYE". SHAPE and DYE stand for the values of <see cref="Shape"/> and <see cref="Dye"/>.
-/// </summary>
+/// <summary>Lets a control sink when it is pressed: its face moves down, and the seat around it stays in place.</summary>
 public class SinkingFace : Component
 {
-    private const string Undyed = "Stone";
+    private const string Undyed = "Stone";                  // the colour of a disabled control
     private const float SinkSeconds = 0.06f;
 
     private Selectable? control;
@@ -16,13 +12,15 @@ public class SinkingFace : Component
 
     [Authored] public virtual LayoutRect? Face { get; set; }
     /// <summary>
-    /// The image around the <see cref="Face"/> of a control, such as a button. When the control is pressed, its face sinks, but this image stays in place. If
-    /// null, the image on the same object is used.
+    /// The image around the <see cref="Face"/>, which stays in place when the control is pressed. If null, the image on the same object is used.
     /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";
     [Authored] public virtual float Depth { get; set; } = 5;
 
+    /// <summary>
+    /// The colour. For example, a "Button" in "Coral" has the sprites "Sprites/Interface/Button/Coral" and "Sprites/Interface/ButtonSeat/Coral".
+    /// </summary>
     [Authored]
     public virtual string Dye
     {

@@ -2,10 +2,10 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>
-/// A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be displayed. Bold text uses the next
-/// heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"), or is thickened if there is none.
-/// </summary>
+/// <summary>A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be displayed.</summary>
+/// <remarks>
+/// Bold text uses the next heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"), or is thickened if there is none.
+/// </remarks>
 public sealed class Font : Asset
 {
     private static readonly string[] weights = ["Regular", "Bold", "ExtraBold"];
@@ -28,10 +28,8 @@ public sealed class Font : Asset
     /// <summary>The texture with the glyphs of all fonts.</summary>
     public Texture Texture => GlyphAtlas.Shared.Texture;
 
-    /// <summary>
-    /// The language of the displayed texts, such as "ja" or "zh-Hant". Chinese, Japanese and Korean share characters, but write them differently, so the
-    /// font for these characters depends on the language.
-    /// </summary>
+    /// <summary>The language of the displayed texts, such as "ja" or "zh-Hant".</summary>
+    /// <remarks>Chinese, Japanese and Korean share characters, but write them differently. The language determines which font is used for them.</remarks>
     public static string Language { get => SystemFonts.Language; set => SystemFonts.Language = value; }
 
     internal static SKTypeface Read(ContentFile file) =>
@@ -53,10 +51,7 @@ public sealed class Font : Asset
         return face.Has(c);
     }
 
-    /// <summary>
-    /// Returns the face that draws a character. It belongs to this font or, if this font lacks the character, to a system font. If no font has the character,
-    /// this font draws an empty box.
-    /// </summary>
+    /// <summary>Returns the face that draws a character. It belongs to this font or, if this font lacks the character, to a system font.</summary>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {
         if (systemFontsVersion != SystemFonts.Version)
@@ -66,6 +61,7 @@ public sealed class Font : Asset
         }
         if (faces.TryGetValue((codepoint, style), out var cached)) return cached;
         var face = Own(style);
+        // If no font has the character, this one draws an empty box.
         if (!face.Has(codepoint)) face = SystemFonts.Find(codepoint, face.Typeface.FontWeight, style) ?? face;
         return faces[(codepoint, style)] = face;
     }

@@ -6,10 +6,10 @@ namespace Engine;
 /// <summary>A glyph in the atlas: its rectangle in pixels, and the offset of its lower left corner from the pen position. The y axis points up.</summary>
 internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, int Left, int Bottom, bool HasColors);
 
-/// <summary>
-/// A texture that contains the glyphs of all texts, so that the texts of a whole screen need only one draw call. Glyphs are rasterized when first needed.
-/// When the texture is full, it is cleared and enlarged. All texture coordinates are then out of date, and <see cref="Version"/> changes.
-/// </summary>
+/// <summary>A texture that contains the glyphs of all texts, so that the texts of a whole screen need only one draw call.</summary>
+/// <remarks>
+/// Glyphs are rasterized when first needed. When the texture is full, it is cleared and enlarged. All texture coordinates are then out of date.
+/// </remarks>
 internal sealed class GlyphAtlas
 {
     public const int Smallest = 6, Largest = 200;

@@ -6,8 +6,7 @@ namespace Engine;
 public enum LineBreak : byte { None, May, Must }
 
 /// <summary>
-/// Finds the positions where a line can end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai words are not separated by
-/// spaces, so a dictionary of the system is used to find them. Without a dictionary, a line can end between any two Thai letters.
+/// Finds the positions where a line can end: after spaces and U+200B, between Thai words, and between any two Chinese or Japanese characters.
 /// </summary>
 public static unsafe class LineBreaks
 {
@@ -43,10 +42,7 @@ public static unsafe class LineBreaks
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
-    /// <summary>
-    /// Finds Thai words with the ICU library, which is usually installed because .NET needs it, too. The names of its functions contain the version number of
-    /// the library, so each version is tried.
-    /// </summary>
+    /// <summary>Thai words are not separated by spaces. They are found with the ICU library, which is usually installed because .NET needs it, too.</summary>
     private static class ThaiWords
     {
         private const int Lines = 2, Done = -1;
@@ -57,6 +53,7 @@ public static unsafe class LineBreaks
 
         static ThaiWords()
         {
+            // The names of the functions contain the version number of the library, so try each version.
             for (int version = 90; version >= 50; version--)
             {
                 if (!NativeLibrary.TryLoad($"libicuuc.so.{version}", out nint library)) continue;
@@ -78,6 +75,7 @@ public static unsafe class LineBreaks
                 if (open != null) words = open(Lines, language, characters, text.Length, &error);
                 if (words == 0 || error > 0)
                 {
+                    // Without the library, a line can end between any two Thai letters.
                     for (int i = 1; i < text.Length; i++)
                         if (IsThai(text[i - 1]) && IsThai(text[i])) breaks[i] = LineBreak.May;
                     return;

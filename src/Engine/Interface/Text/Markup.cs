@@ -5,10 +5,8 @@ namespace Engine;
 /// <summary>The style of a part of a rich text. If the colour is null, the part has the colour of the whole text.</summary>
 internal readonly record struct Mark(FontStyle Style, Color32? Color);
 
-/// <summary>
-/// Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be nested. A tag that is never closed
-/// applies to the rest of the text. Unknown tags are displayed as text.
-/// </summary>
+/// <summary>Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be nested.</summary>
+/// <remarks>A tag that is never closed applies to the rest of the text. Unknown tags are displayed as text.</remarks>
 internal static class Markup
 {
     private static readonly Dictionary<string, Color32> colors = new(StringComparer.OrdinalIgnoreCase)

@@ -48,8 +48,7 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Thicken a font that is visibly lighter than the text beside it. This is often necessary: few fonts have a version that is heavier than bold, and some
-        // systems have no bold fonts at all.
+        // Thicken a font that is visibly lighter than the text beside it. Few fonts are heavier than bold, and some systems have no bold fonts at all.
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
@@ -57,12 +56,10 @@ internal static class SystemFonts
         return face;
     }
 
-    /// <summary>
-    /// Returns the language code for a font search. For Chinese it contains a region, because "zh-Hans" would find a font with the Japanese forms of the
-    /// characters. Emoji need "und-Zsye", which is the only code that finds them in colour.
-    /// </summary>
+    /// <summary>Returns the language code for a font search.</summary>
     private static string LanguageTag(int codepoint) =>
-        codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"
+        codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"      // the only code that finds emoji in colour
         : !Language.StartsWith("zh", StringComparison.Ordinal) ? Language
+        // Chinese needs a region: "zh-Hans" would find a font with the Japanese forms of the characters.
         : Language.Contains("Hant") || Language.Contains("TW") || Language.Contains("HK") ? "zh-TW" : "zh-CN";
 }

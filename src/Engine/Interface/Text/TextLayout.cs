@@ -55,10 +55,8 @@ public sealed class TextLayout
         return text.Length > 0;
     }
 
-    /// <summary>
-    /// Returns the size that a text needs if its height is not limited. Lines are wrapped at the width that the settings contain. With an infinite width, the
-    /// text is measured in a single line.
-    /// </summary>
+    /// <summary>Returns the size that a text needs if its height is not limited.</summary>
+    /// <remarks>Lines are wrapped at the width in the settings. With an infinite width, the text is measured in a single line.</remarks>
     public static Vector2 Measure(string text, TextSettings with)
     {
         measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });

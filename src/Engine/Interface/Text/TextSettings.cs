@@ -55,8 +55,7 @@ public record struct TextSettings()
     public int MinSize = 10;
     public int MaxSize = 40;
     /// <summary>
-    /// If true, the lines are aligned in a rectangle that is only as large as the text, so shorter lines are aligned with the widest one. If false, the
-    /// rectangle has the size <see cref="Extents"/>.
+    /// If true, shorter lines are aligned with the widest one. If false, all lines are aligned in a rectangle of the size <see cref="Extents"/>.
     /// </summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;

@@ -40,10 +40,8 @@ internal static class DelaunayRefiner
         static int Third(in Ground.Triangle t, int a, int b) => t.A != a && t.A != b ? t.A : t.B != a && t.B != b ? t.B : t.C;
     }
 
-    /// <summary>
-    /// Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order. If so, the two triangles that share the edge AB
-    /// become more compact when this edge is flipped.
-    /// </summary>
+    /// <summary>Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order.</summary>
+    /// <remarks>If so, the two triangles that share the edge AB become more compact when this edge is flipped.</remarks>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {
         double ax = a.X - (double)point.X, ay = a.Y - (double)point.Y, bx = b.X - (double)point.X, by = b.Y - (double)point.Y, cx = c.X - (double)point.X, cy = c.Y - (double)point.Y;

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A 2D vector in double precision. Where obstacles are in a row or overlap, their sides are almost on one line. With single precision, rounding errors would
-/// look like narrow gaps between them, and paths would lead into these gaps.
-/// </summary>
+/// <summary>A 2D vector in double precision.</summary>
+/// <remarks>With single precision, rounding errors would look like narrow gaps between adjacent obstacles, and paths would lead into them.</remarks>
 internal readonly record struct DoubleVector2(double X, double Y)
 {
     public static implicit operator DoubleVector2(Vector2 v) => new(v.X, v.Y);

@@ -5,10 +5,8 @@ namespace Engine;
 internal sealed class Footprint(Vector2[] outline)
 {
     public const int MaxCorners = 16;
-    /// <summary>
-    /// Number of grid lines per metre. All corners of the ground are rounded to this grid. So if obstacles overlap or are in a row, their sides are either on
-    /// the same line or clearly apart. Otherwise, a path could lead through a gap that is only a rounding error.
-    /// </summary>
+    /// <summary>Number of grid lines per metre. All corners of the ground are rounded to this grid.</summary>
+    /// <remarks>Without the grid, rounding errors could leave tiny gaps between adjacent obstacles, and paths would lead through them.</remarks>
     public const int Grid = 1024;
 
     private readonly Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);

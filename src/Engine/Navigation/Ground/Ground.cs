@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// The walkable triangles of a stage, seen from above: x and z of the world are X and Y here. Finds the nearest ground and the nearest edge. This class
-/// is immutable; <see cref="OpenGround"/> handles obstacles that appear and disappear.
-/// </summary>
+/// <summary>The walkable triangles of a stage, seen from above: x and z of the world are X and Y here.</summary>
+/// <remarks>This class is immutable. <see cref="OpenGround"/> handles obstacles that appear and disappear.</remarks>
 internal sealed class Ground
 {
     private const int LeafSize = 4;
@@ -33,10 +31,10 @@ internal sealed class Ground
     /// </summary>
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
-    /// <summary>
-    /// A side of a polygon. It begins at the point <paramref name="Corner"/>. <paramref name="Across"/> is the index of the polygon on the other side. That
-    /// polygon has the same side, with the index <paramref name="Twin"/>. Both indices are -1 at the edge of the ground.
-    /// </summary>
+    /// <summary>A side of a polygon.</summary>
+    /// <param name="Corner">Index of the point at which the side begins.</param>
+    /// <param name="Across">Index of the polygon on the other side, or -1 at the edge of the ground.</param>
+    /// <param name="Twin">Index of the same side in that other polygon, or -1 at the edge of the ground.</param>
     public readonly record struct Side(int Corner, int Across, int Twin);
 
     private readonly Vector2[] points;
@@ -87,15 +85,14 @@ internal sealed class Ground
     /// <summary>Returns <paramref name="point"/> itself if a path may turn at this point, or else -1.</summary>
     public int PathCornerAt(int point) => isPathCorner[point] ? point : -1;
 
-    /// <summary>
-    /// Returns for each point whether a path may turn there. This is true if the ground around the point spans more than 180 degrees. It is also true on the
-    /// border of a navigation area, because a walker that may not enter this area has to go around it.
-    /// </summary>
+    /// <summary>Returns for each point whether a path may turn there.</summary>
     private bool[] FindPathCorners()
     {
         var angles = new float[points.Length];
+        // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area has to go around it.
         foreach (ref readonly var t in triangles.AsSpan())
             if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA)) angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
+        // Elsewhere, paths turn at corners with more than 180 degrees of ground around them.
         foreach (ref readonly var t in triangles.AsSpan())
         {
             angles[t.A] += Angle(t.A, t.B, t.C);

@@ -9,26 +9,22 @@ using NetTopologySuite.Triangulate.Polygon;
 
 namespace Engine;
 
-/// <summary>
-/// Builds the triangles on which the centre of a walker may be: the outline, shrunk by the radius of a walker, without permanent obstacles, and cut along
-/// the borders of areas.
-/// </summary>
+/// <summary>Builds the triangles on which the centre of a walker may be.</summary>
 internal static class GroundBuilder
 {
     private const double MinPartArea = 1;                   // square metres; smaller islands are removed, so that taps near them select reachable ground
     private const double MaxSimplification = 0.03;          // metres by which an outline may change when it is simplified
 
-    // When shapes are cut out of each other or merged, the corners of the result are rounded to this grid. Otherwise, the borders of areas might not end
-    // exactly on the outlines of the ground.
+    // Corners are rounded to this grid when shapes are cut or merged. Otherwise, the borders of areas might not end exactly on the outlines of the ground.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
-    // Outlines keep pointed corners when they are grown, since rounded ones have more points, which make path searches slower. Corners that would extend much
-    // farther than the radius are cut off.
+    // Outlines keep pointed corners when they are grown, because rounded ones have more points and make path searches slower. Very long points are cut off.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)
     {
         if (Shape(outline) is not { } ground) return new Ground([], []);
+        // The centre of a walker stays away from the outline and from permanent obstacles by the radius of the walker.
         var free = BufferOp.Buffer(ground, -radius, corners);
         // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one and merging the results.
         var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);

@@ -10,11 +10,10 @@ internal sealed partial class OpenGround
     private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
     private const int MaxNodes = 50_000;                    // limits the time and memory of a search without a result; far more than any path needs
 
-    /// <summary>
-    /// A step of the path search: the path has turned at a corner, and leads straight from there through a part of a portal into the next piece of ground. The
-    /// path can cross the portal anywhere in that part, which is decided only at its next turn. So one node stands for all of these paths. The first node from
-    /// which the goal is visible gives the shortest path.
-    /// </summary>
+    /// <summary>A step of the path search: the path leads straight from its last corner through a part of a portal into the next piece of ground.</summary>
+    /// <remarks>
+    /// The path can cross the portal anywhere in that part, which is decided only at its next turn. So one node stands for all of these paths.
+    /// </remarks>
     private struct SearchNode
     {
         public DoubleVector2 LastCorner, ArrivalDirection;  // the corner where the path turned last, and the direction in which it arrived there
@@ -24,10 +23,10 @@ internal sealed partial class OpenGround
         public int From, Into, Portal, Previous;            // indices: the pieces of ground before and behind the portal, the portal, and the previous node
     }
 
-    /// <summary>
-    /// What the search with the number <paramref name="Search"/> has found out about one portal. Every point of the portal can be reached by a path that is not
-    /// longer than <paramref name="MaxLength"/>. The other values describe the last path that was found through the portal.
-    /// </summary>
+    /// <summary>What a search has found out about one portal.</summary>
+    /// <remarks>The corner, the direction and the path length are those of the last path that was found through the portal.</remarks>
+    /// <param name="Search">The number of the search.</param>
+    /// <param name="MaxLength">Every point of the portal can be reached by a path that is not longer than this.</param>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
@@ -72,13 +71,11 @@ internal sealed partial class OpenGround
         return SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }
 
-    /// <summary>
-    /// Searches for a path through the portals that connect the pieces of ground. If the path starts very close to a corner of a piece, the search may miss the
-    /// portals that end at this corner. So if no path is found, the search is repeated from a point farther inside the piece.
-    /// </summary>
+    /// <summary>Searches for a path through the portals that connect the pieces of ground.</summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
+        // If the path starts very close to a corner of a piece, the search may miss the portals that end there. So try again from a point farther inside.
         var middle = default(DoubleVector2);
         foreach (var corner in Corners(start)) middle += corner.At * (1.0 / pieces[start].Count);
         var inwards = middle - from;
@@ -108,6 +105,7 @@ internal sealed partial class OpenGround
         while (nodes.Count < MaxNodes && openNodes.TryDequeue(out int index, out _))
         {
             var node = nodes[index];
+            // The first path that reaches the goal is the shortest one.
             if (node.Into == goal)
             {
                 BuildPath(index, to, into);
@@ -126,14 +124,11 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Continues the search from a piece of ground that a path has entered: adds one path for each portal that leads to a neighbouring piece. The path leads
-    /// straight to a portal that is visible from the path's last corner. To reach any other portal, the path has to turn once more.
+    /// Continues the search from a piece of ground that a path has entered: adds one path for each portal that leads to a neighbouring piece.
     /// </summary>
     private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit. A path that turns left at this
-        // corner can't also turn right there, so its previous direction becomes the limit on the right. For a path that turns right, the previous direction is
-        // the limit on the left.
+        // From its last corner, the path can continue in all directions between rightEdge and leftEdge; zero means no limit.
         DoubleVector2 rightEdge = default, leftEdge = default;
         bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
         if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
@@ -143,8 +138,8 @@ internal sealed partial class OpenGround
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
-        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
-        else rightEdge = node.ArrivalDirection;
+        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;     // a path that turns right at this corner can't also turn left there
+        else rightEdge = node.ArrivalDirection;             // a path that turns left can't also turn right
 
         for (int i = pieces[node.Into].FirstPortal; i >= 0; i = portals[i].Next)
         {
@@ -152,11 +147,12 @@ internal sealed partial class OpenGround
             if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
             if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
-                // No straight line leads from the path's last corner through this portal. The path can turn at the closer end of the portal, unless a wall is
-                // in the way. In that case, it has to turn around another corner before.
+                // No straight line leads from the path's last corner through this portal, so the path has to turn.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
+                // It can turn at the closer end of the portal, unless a wall is in the way.
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
+                // Otherwise, it has to turn around another corner before.
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
@@ -181,10 +177,8 @@ internal sealed partial class OpenGround
         }
     }
 
-    /// <summary>
-    /// Returns whether the path has already crossed a piece of ground since its last turn. Without this check, the search could circle forever around a corner
-    /// that has open ground on all sides.
-    /// </summary>
+    /// <summary>Returns whether the path has already crossed a piece of ground since its last turn.</summary>
+    /// <remarks>Without this check, the search could circle forever around a corner that has open ground on all sides.</remarks>
     private bool HasCircled(int index, int piece)
     {
         var corner = nodes[index].LastCorner;
@@ -193,18 +187,17 @@ internal sealed partial class OpenGround
         return false;
     }
 
-    /// <summary>
-    /// The line from <paramref name="from"/> in the direction <paramref name="edge"/> limits the view through a portal. If <paramref name="isLeftInside"/> is
-    /// true, the part to the left of the line is visible, otherwise the part to its right. Returns where the line crosses the portal, from 0 (the portal's
-    /// right end) to 1 (its left end). If the whole portal is visible, returns 0 if <paramref name="isLeftInside"/> is true, or else 1. If nothing is visible,
-    /// or the portal is seen from behind, it is the other way round. Points exactly on the line count as visible.
-    /// </summary>
+    /// <summary>Returns where a line that limits the view crosses a portal, from 0 (the portal's right end) to 1 (its left end).</summary>
+    /// <param name="edge">The direction of the line, which begins at <paramref name="from"/>.</param>
+    /// <param name="isLeftInside">True if the part to the left of the line is visible, false if the part to its right is visible.</param>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
         double right = DoubleVector2.Cross(edge, portal.Right.At - from), left = DoubleVector2.Cross(edge, portal.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
+        // The results if the whole portal is visible, and if nothing is visible. Points exactly on the line count as visible.
         var (all, none) = isLeftInside ? (0, 1) : (1, 0);
         if (right >= -Epsilon && left >= -Epsilon) return all;
+        // This is also the result if the portal is seen from behind.
         if (right <= Epsilon && left <= Epsilon || right < left != isLeftInside) return none;
         return right / (right - left);
     }

@@ -2,16 +2,16 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>
-/// The ground that is free of obstacles at the moment. Obstacles cut the convex polygons of the ground into smaller convex pieces, which are connected by
-/// portals. This is far faster than a new triangulation, so obstacles may appear and disappear at any time.
-/// </summary>
+/// <summary>The ground that is free of obstacles at the moment.</summary>
+/// <remarks>
+/// Obstacles cut the convex polygons of the ground into smaller pieces. Portals are the lines where these pieces touch. Cutting is far faster than a new
+/// triangulation, so obstacles may appear and disappear at any time.
+/// </remarks>
 /// <param name="isPushing">True for walkers that push their way through obstacles. For them, only obstacles that never give way reduce the ground.</param>
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
     /// <summary>
-    /// The sides of each piece of ground have numbers. This number and higher ones stand for cuts along obstacles, and lower ones for sides of the original
-    /// polygon. <see cref="Corner.Line"/> is the number of the side that begins at the corner.
+    /// Sides of a piece of ground with this number or a higher one are cuts along obstacles. Lower numbers are sides of the original polygon.
     /// </summary>
     public const int FirstCut = 32;
 
@@ -37,6 +37,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
     }
 
+    /// <param name="Line">The number of the side that begins at this corner. See <see cref="FirstCut"/>.</param>
     private readonly record struct Corner(DoubleVector2 At, int Line, int PathCorner);
 
     private readonly List<Piece> pieces = [];
@@ -110,10 +111,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         }
     }
 
-    /// <summary>
-    /// Cuts an obstacle out of a piece of ground. Each side of the obstacle cuts off the part of the piece that is outside of that side, which becomes a new
-    /// piece. The remaining part is covered by the obstacle, and is removed.
-    /// </summary>
+    /// <summary>Cuts an obstacle out of a piece of ground. The rest of this piece is divided into new pieces.</summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
         remaining.Clear();
@@ -124,6 +122,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         if (Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea) return;    // the obstacle does not overlap this piece
 
         int area = pieces[piece].Area;
+        // Each side of the obstacle cuts off the part of the piece that is outside of that side. At the end, only the part below the obstacle remains.
         for (int i = 0; i < obstacle.Length; i++)
         {
             outside.Clear();
@@ -176,8 +175,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         shape.Clear();
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
-        // Returns the distance from the line of the cut. A tiny distance counts as zero. Otherwise a corner that is almost on this line would be replaced by a
-        // new corner at nearly the same position.
+        // Returns the distance from the line of the cut. Tiny distances count as zero, so that a corner next to this line is not replaced by a new one.
         double Distance(DoubleVector2 at) => DoubleVector2.Cross(direction, at - from) is var distance && Math.Abs(distance) > Epsilon ? distance : 0;
     }
 
@@ -194,11 +192,12 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     // ---- Portals ----
 
-    /// <summary>
-    /// Adds portals where two pieces of ground touch. Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons
-    /// touch along the side that these polygons share. Only for such neighbours, <paramref name="line"/> is the number of this side in the first polygon, and
-    /// <paramref name="otherLine"/> its number in the second one.
-    /// </summary>
+    /// <summary>Adds portals where two pieces of ground touch.</summary>
+    /// <remarks>
+    /// Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons touch along the side that these polygons share.
+    /// </remarks>
+    /// <param name="line">Only for neighbouring polygons: the number of the shared side in the first polygon.</param>
+    /// <param name="otherLine">The number of the same side in the second polygon.</param>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
         var corners1 = Corners(piece);
@@ -210,8 +209,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             {
                 if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
                 DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
-                // Two pieces of ground touch along their sides a-b and c-d. These sides run in opposite directions, because the corners of each piece are in
-                // counterclockwise order. The portal between the pieces is the stretch where the two sides overlap.
+                // The pieces touch along their sides a-b and c-d, which run in opposite directions. The portal is the stretch where these sides overlap.
                 var direction = b - a;
                 double length = direction.Length;
                 if (length < MinPortalWidth) continue;
