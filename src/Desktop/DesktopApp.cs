@@ -9,13 +9,16 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>
-/// Runs an app in its window, from the start of the program to its end. Command line: "[scene] [level=Low] [size=1280x720] [developer=CODE]". Without a
-/// scene, the app begins with the scene "0".
-/// </summary>
+/// <summary>Runs an app in its window, from the start of the program to its end.</summary>
 /// <remarks>
-/// For testing: "player=FOLDER" uses the save data in that folder. "servers=yes" connects to the servers that tests/Servers runs on this machine; with it,
-/// "fetch=PATH" downloads one file from them. "speed=2" doubles the speed of the game, and "pictures=5" limits the frame rate to 5 per second.
+/// Command line: "[scene] [level=Low] [size=1280x720] [developer=CODE]". Without a scene, the app begins with the scene "0". Options for testing:
+/// <code>
+/// player=FOLDER    uses the save data in this folder
+/// servers=yes      connects to the servers that tests/Servers runs on this machine
+/// fetch=PATH       downloads one file from these servers
+/// speed=2          doubles the speed of the game
+/// pictures=5       limits the frame rate to 5 per second
+/// </code>
 /// </remarks>
 /// <example><code>
 /// new DesktopApp(args).Run();
@@ -57,10 +60,7 @@ public sealed class DesktopApp
         Console.Error.WriteLine(line);
     }
 
-    /// <summary>
-    /// Returns whether the same exception was logged less than a second ago. Repetitions are not printed, because they would hide the messages that show the
-    /// cause of the problem.
-    /// </summary>
+    /// <summary>Returns whether the same exception was logged less than a second ago. Printing it again would hide the messages that show the cause.</summary>
     private bool IsRepeated(string trace)
     {
         long now = Environment.TickCount64;

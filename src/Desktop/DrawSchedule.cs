@@ -1,9 +1,10 @@
 namespace Desktop;
 
-/// <summary>
-/// Decides when the next image is drawn. The display shows each image for the same whole number of refreshes, because movements would look jerky otherwise.
-/// The frame rate is therefore the refresh rate divided by a whole number, and as close to 60 as possible: 72 on a display with 144 Hz, 75 on one with 75 Hz.
-/// </summary>
+/// <summary>Decides when the next image is drawn.</summary>
+/// <remarks>
+/// Movements only look smooth if the display shows each image for the same number of refreshes. So the frame rate can't always be 60: it is 72 on a display
+/// with 144 Hz, and 75 on one with 75 Hz.
+/// </remarks>
 internal sealed class DrawSchedule
 {
     private double lastDraw = double.NegativeInfinity;

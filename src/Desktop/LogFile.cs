@@ -3,10 +3,8 @@ using System.Text.RegularExpressions;
 
 namespace Desktop;
 
-/// <summary>
-/// Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too. User names in paths are
-/// removed, so that parents can send the files to the publisher.
-/// </summary>
+/// <summary>Writes the log to the user's folder, because a packaged program has no terminal. The log of the previous start is kept, too.</summary>
+/// <remarks>User names in paths are removed, so that parents can send the files to the publisher.</remarks>
 internal sealed class LogFile
 {
     public const string Name = "Log.txt", PreviousName = "Log-previous.txt";
@@ -21,10 +19,8 @@ internal sealed class LogFile
     /// <summary>Matches the user's name in a path. On Windows, the home folder can have another name than the user.</summary>
     private static Regex UserNames { get; } = FindUserNames();
 
-    /// <summary>
-    /// Begins a new file. Must not be called while another instance of the program uses the same folder. Lines that were logged before this call are written to
-    /// the new file, too.
-    /// </summary>
+    /// <summary>Begins a new file. It also receives the lines that were logged before this call.</summary>
+    /// <remarks>Must not be called while another instance of the program uses the same folder.</remarks>
     public void Open(string folder)
     {
         lock (unwritten)

@@ -1,9 +1,7 @@
 namespace Desktop;
 
-/// <summary>
-/// Lets only one instance of the program use a player's folder, because two would overwrite each other's save data. Starting the program again brings the
-/// window of the running instance to the front.
-/// </summary>
+/// <summary>Lets only one instance of the program use a player's folder, because two would overwrite each other's save data.</summary>
+/// <remarks>Starting the program again brings the window of the running instance to the front.</remarks>
 internal sealed class SingleInstance : IDisposable
 {
     /// <summary>If another instance of the program is already running, but does not respond, this one waits for it for this many seconds.</summary>

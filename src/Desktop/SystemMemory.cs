@@ -3,17 +3,14 @@ using System.Threading;
 
 namespace Desktop;
 
-/// <summary>
-/// Controls which freed memory the process keeps. A driver that renders in software allocates large buffers in each frame and frees them again. If they were
-/// returned to the system each time, the system would need a quarter of the frame time to clear their memory pages. Only has an effect on Linux.
-/// </summary>
-/// <remarks>Memory that was only needed for loading is returned to the system afterwards.</remarks>
+/// <summary>Controls which freed memory the process keeps, and which it returns to the system. Only has an effect on Linux.</summary>
 internal static unsafe class SystemMemory
 {
-    // The memory mappings of program code at the last call of ReleaseCode. A call only frees mappings that already existed at the previous call. A newer
-    // mapping may be temporary. If it disappeared during the call, its addresses could be used for other data, and freeing them would destroy that data.
+    // The memory mappings of program code at the last call of ReleaseCode.
     private static HashSet<string> lastMappings = [];
 
+    /// <summary>Keeps freed memory, because a driver that renders in software allocates large buffers in each frame and frees them again.</summary>
+    /// <remarks>If they were returned to the system each time, it would need a quarter of the frame time to clear their memory pages.</remarks>
     public static void Keep()
     {
         const int trimThreshold = -1, mapThreshold = -3;
@@ -31,15 +28,16 @@ internal static unsafe class SystemMemory
     }
 
     /// <summary>
-    /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver that renders in software. If such code runs
-    /// again, the system reloads it from its file cache within microseconds.
+    /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver that renders in software.
     /// </summary>
+    /// <remarks>If such code runs again, the system reloads it from its file cache within microseconds.</remarks>
     public static void ReleaseCode()
     {
         const int dontNeed = 4;
         var advise = Find("madvise");
         if (advise == 0) return;
         var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
+        // Only free mappings that existed at the previous call. A newer one may disappear during this call, and its addresses may then contain other data.
         foreach (var line in mappings.Intersect(Interlocked.Exchange(ref lastMappings, mappings)))
         {
             var range = line[..line.IndexOf(' ')].Split('-');

@@ -5,10 +5,10 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>
-/// The native window. The image fills the window as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. In other windows, a
-/// border that looks like felt fills the rest.
-/// </summary>
+/// <summary>The native window. Usually, the image fills it.</summary>
+/// <remarks>
+/// In a window that is narrower than a tablet or wider than an ultra-wide monitor, a border that looks like felt fills the rest.
+/// </remarks>
 internal sealed class Window : IDisposable
 {
     private const float MaxFrameTime = 0.1f;                // seconds; after a longer frame, the game only advances by this time, so an interruption doesn't make it skip ahead
@@ -114,13 +114,12 @@ internal sealed class Window : IDisposable
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
         {
-            // The window shows the last image again. This call returns at the next refresh of the display, so the next image is drawn in time for the refresh
-            // after that. Not necessary in the background, and with a lower frame rate for testing.
-            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();
+            // Show the last image again. This call returns at the next refresh of the display, so the next image is drawn in time for the refresh after that.
+            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();        // not necessary in the background, and with a lower frame rate for testing
             return;
         }
-        // Slow frames lower the resolution. They are not counted in the background, where frames are slow on purpose, and for a hidden window, which creates
-        // images that must not depend on the speed of the machine.
+        // Slow frames lower the resolution. In the background, frames are slow on purpose, so they are not counted.
+        // They are not counted in a hidden window either, because its images must not depend on the speed of the machine.
         if (isFocused && wasFocused && !isHidden) Painter.AddFrameTime((float)(now - lastDraw), Math.Max(DrawSchedule.IntervalFor(refreshRate, frameRate), 1f / UsualFrameRate));
         (lastDraw, wasFocused) = (now, isFocused);
         Painter.Draw();

@@ -303,10 +303,9 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // Hides the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back faces. In the engine, the corners of
-        // front faces are in clockwise order, so 0 hides back faces and 1 hides front faces. For the library, front faces are counterclockwise, and its own
-        // names for these two values are therefore swapped.
+        // Hide the back faces of objects, or the front faces of outlines. Mirroring an object swaps its front and back faces.
         Rlgl.EnableBackfaceCulling();
+        // 0 hides back faces, and 1 hides front faces. The library's names for these values are swapped, because its front faces are counterclockwise.
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }
 

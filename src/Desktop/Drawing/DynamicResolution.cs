@@ -4,8 +4,7 @@ namespace Desktop.Drawing;
 /// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it again when frames are on time.
 /// </summary>
 /// <remarks>
-/// With vertical synchronisation, a frame that is on time doesn't show whether a higher resolution would be possible. So a higher one is tried from time to
-/// time. After each failure, the next attempt has to wait four times as long, so that the image doesn't keep changing between two resolutions.
+/// With vertical synchronisation, a frame that is on time doesn't show whether a higher resolution would be possible. So one is tried from time to time.
 /// </remarks>
 internal sealed class DynamicResolution
 {
@@ -58,7 +57,7 @@ internal sealed class DynamicResolution
     {
         if (step == scales.Length - 1) return;
         step++;
-        if (trialTime > 0) raiseDelay *= DelayFactor;
+        if (trialTime > 0) raiseDelay *= DelayFactor;           // so that the image doesn't keep changing between two resolutions
         trialTime = 0;
     }
 

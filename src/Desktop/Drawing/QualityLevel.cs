@@ -1,10 +1,15 @@
 namespace Desktop.Drawing;
 
-/// <summary>
-/// How much work the shaders do. Low computes the lighting per vertex, and samples the shadow map and the grain texture once per pixel. Medium takes two
-/// samples of the shadow map. High uses everything that the shaders offer.
-/// </summary>
-internal enum ShadingQuality { Low, Medium, High }
+/// <summary>How much work the shaders do.</summary>
+internal enum ShadingQuality
+{
+    /// <summary>Computes the lighting per vertex. Takes only one sample of the shadow map and of the grain texture per pixel.</summary>
+    Low,
+    /// <summary>Takes two samples of the shadow map.</summary>
+    Medium,
+    /// <summary>Uses everything that the shaders offer.</summary>
+    High
+}
 
 /// <summary>The rendering settings of one of the three quality levels: low, medium or high.</summary>
 /// <param name="WoolShells">Number of layers in which the fuzz around woollen characters is drawn. With 0, they have no fuzz.</param>

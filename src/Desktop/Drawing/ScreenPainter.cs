@@ -153,8 +153,8 @@ internal sealed unsafe class ScreenPainter : Painter
 
         drawnStage = lighting ?? drawnStage;
         float resolution = quality.Resolution * dynamicResolution.Scale;
-        // A stage with post-processing or a lower resolution is first drawn to a target of its own. Copying the result to the screen replaces everything that
-        // earlier cameras have drawn in the area, so this is only possible if the camera clears the area anyway.
+        // Post-processing and a lower resolution need a target of their own. Copying it to the screen is only possible if the camera clears the area anyway,
+        // because the copy replaces what earlier cameras have drawn there.
         bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
         if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);

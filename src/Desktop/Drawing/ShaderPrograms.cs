@@ -1,10 +1,17 @@
 namespace Desktop.Drawing;
 
-/// <summary>
-/// How a shader moves the vertices of a mesh. Solid: not at all. Billboard: each quad faces the camera. Band: turns towards the camera, but only around its
-/// long axis. Skin: follows the bones of a character.
-/// </summary>
-internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
+/// <summary>How a shader moves the vertices of a mesh.</summary>
+internal enum Shape
+{
+    /// <summary>The mesh keeps its shape.</summary>
+    Solid = Facing.None,
+    /// <summary>Each quad faces the camera.</summary>
+    Billboard = Facing.Billboard,
+    /// <summary>The mesh turns towards the camera, but only around its long axis.</summary>
+    Band = Facing.Band,
+    /// <summary>The mesh follows the bones of a character.</summary>
+    Skin
+}
 
 /// <summary>Everything that decides which shader program draws an object.</summary>
 /// <param name="IsTextured">
@@ -94,8 +101,8 @@ internal sealed class ShaderPrograms
         if (isTextured) defines.Add("PAINTED");
         if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (quality == ShadingQuality.Low) defines.Add("PLAIN");
-        // Lighting per vertex is faster, but has two flaws. It looks coarse on characters, which are seen up close. And a lamp near the middle of a large
-        // triangle has no effect, because all three vertices are too far away. Low quality accepts both flaws, medium quality only the second one.
+        // Lighting per vertex is faster. It looks coarse on characters, which are seen up close, so only low quality uses it for them.
+        // A lamp near the middle of a large triangle has no effect on its distant vertices. So high quality only uses it if there are no lamps.
         if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
         if (hasLamps) defines.Add("LAMPS");
         if (isFaded) defines.Add("FADED");

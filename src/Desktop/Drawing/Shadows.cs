@@ -3,11 +3,11 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>
-/// The shadow map of the sun. Static objects and objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of these
-/// objects has changed. Moving objects are drawn to a copy of the static map. Before that, their old shadows are erased: the areas that contain them are copied
-/// from the static map again.
-/// </summary>
+/// <summary>The shadow map of the sun.</summary>
+/// <remarks>
+/// Objects at rest are drawn to a static map, which is only redrawn after the camera has moved or one of them has changed. Moving objects are drawn to a copy
+/// of this map.
+/// </remarks>
 internal sealed class Shadows
 {
     private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn

@@ -76,8 +76,7 @@ internal sealed class VisibleSet
                 if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building keeps its shadow
                 if (visibility is { Opacity: 0, KeepsBase: false }) continue;
             }
-            // An outline is drawn with special normals in Uv4. These only match the vertices of the full mesh. So the camera always sees the full mesh of an
-            // object that has such normals, even from far away.
+            // The normals for outlines, in Uv4, only match the vertices of the full mesh. So the camera never sees a simplified mesh with an outline.
             var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
             Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
@@ -176,9 +175,8 @@ internal sealed class VisibleSet
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        // Opaque batches are drawn from near to far, so that the GPU can skip the pixels behind them. They are sorted by the distance to the far side of an
-        // object, so that the ground, which extends far, is drawn late. Opaque batches that are faded because they hide the camera's target are drawn after
-        // the others, from far to near.
+        // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. The distance to the far side counts, so the ground is drawn late.
+        // Batches that are faded, because they hide the camera's target, are drawn after these, from far to near.
         if (!batch.Material.IsTransparent) return batch.IsFaded ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
         // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;

@@ -5,19 +5,15 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>
-/// Plays the engine's audio mix on the system's audio device. If there is no device, or if it stops responding, the game continues without sound. Each frame
-/// then advances the playback positions, so that code that waits for the end of a voiceover or a video doesn't wait forever.
-/// </summary>
+/// <summary>Plays the engine's audio mix on the system's audio device. If there is none, or if it stops responding, the game continues without sound.</summary>
 /// <remarks>
-/// Opening or closing a device can block until the sound server responds, so this happens on a separate thread. The first frame doesn't wait for it, and the
-/// end of the program waits for a second at most.
+/// Without a device, each frame advances the playback positions, so that code that waits for the end of a voiceover or a video doesn't wait forever.
 /// </remarks>
 public sealed unsafe class AudioDevice : IDisposable
 {
     private const double ResponseTimeout = 0.5;                                                 // seconds; if the audio device requests no samples for this long, the game continues without it
     private const double MaxLead = 1;                                                           // seconds of sound that a device may request in advance; a device that requests more does not play in real time, and is closed
-    private const double MaxSpeed = 1.01;                                                       // maximum speed at which a device plays, relative to the computer's clock; the clocks of the device and the computer always differ a little, which can add up to seconds after hours
+    private const double MaxSpeed = 1.01;                                                       // maximum speed of a device, relative to the computer's clock; the two always differ a little, which can add up to seconds after hours
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
     private const int MaxCallbackGap = 3000;                                                    // milliseconds; if the audio device requests no samples for this long, it is reopened; a sound server can have two seconds of sound in its buffer
@@ -27,6 +23,7 @@ public sealed unsafe class AudioDevice : IDisposable
     private static readonly Lock deviceLock = new();        // the library supports one device at a time, and the previous one may still be closing
     private static long requestedSamples;                   // total of all devices since the program started
 
+    // Opening or closing a device can block until the sound server responds, so this happens on a separate thread, and no frame waits for it.
     private readonly Thread thread;
     private readonly ManualResetEventSlim stopEvent = new();
     private double openedAt;
@@ -87,8 +84,7 @@ public sealed unsafe class AudioDevice : IDisposable
     }
 
     /// <summary>
-    /// Turns off the error messages of Linux's sound library. Each attempt to open a device prints dozens of lines for each device that the library can't
-    /// find. The messages of the first attempt are enough.
+    /// Turns off the error messages of Linux's sound library. Each attempt to open a device prints dozens of lines. Those of the first one are enough.
     /// </summary>
     private static void SilenceLibraryErrors()
     {
@@ -100,10 +96,9 @@ public sealed unsafe class AudioDevice : IDisposable
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
     /// <summary>
-    /// Closes the shared memory files of failed connections to a sound server. The library creates one for each connection, but doesn't release a connection
-    /// that fails. Without a sound server, each attempt to open a device would otherwise leave a file open. Call this only while no device is open, because
-    /// an open device uses its file.
+    /// Closes the shared memory files of failed connections to a sound server. Call this only while no device is open, because an open device uses its file.
     /// </summary>
+    /// <remarks>Without a sound server, each attempt to open a device creates such a file, and the library doesn't close it.</remarks>
     private static void CloseAbandonedFiles()
     {
         foreach (var file in new DirectoryInfo("/proc/self/fd").GetFileSystemInfos())
@@ -113,12 +108,10 @@ public sealed unsafe class AudioDevice : IDisposable
     [DllImport("libc", EntryPoint = "close")]
     private static extern int CloseFile(int handle);
 
-    /// <summary>
-    /// Interrupts the thread that the audio library has created, so that this thread checks whether it should stop. A new thread inherits the name of the
-    /// thread that creates it, which is "AudioDevice" here. So the signal is sent to all threads with this name.
-    /// </summary>
+    /// <summary>Interrupts the thread that the audio library has created, so that this thread checks whether it should stop.</summary>
     private static void Interrupt()
     {
+        // A new thread inherits the name of the thread that creates it, which is "AudioDevice" here. So send the signal to all threads with this name.
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
             try
             {

@@ -2,10 +2,8 @@ using NVorbis;
 
 namespace Desktop;
 
-/// <summary>
-/// Decodes the engine's sound files. Works on any thread, and without an audio device. The graphics library also has a decoder, which is twice as fast, but a
-/// damaged file would make it crash the program.
-/// </summary>
+/// <summary>Decodes the engine's sound files. Works on any thread, and without an audio device.</summary>
+/// <remarks>The graphics library also has a decoder, which is twice as fast. But with a damaged file, it would crash the program.</remarks>
 public static class SoundDecoder
 {
     public static void Register() => SoundFile.Decoder = Open;

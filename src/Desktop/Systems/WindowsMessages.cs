@@ -19,10 +19,8 @@ internal static unsafe partial class WindowsMessages
     public static void Listen(void* window) =>
         originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
-    /// <summary>
-    /// Windows only lets the program that was started last bring its window to the foreground. This method allows all other programs to do so as well, such as
-    /// an instance of this program that is already running.
-    /// </summary>
+    /// <summary>Allows all other programs to bring their windows to the foreground, such as an instance of this program that is already running.</summary>
+    /// <remarks>By default, Windows only allows this to the program that was started last.</remarks>
     public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]
@@ -39,8 +37,7 @@ internal static unsafe partial class WindowsMessages
             _ => null
         };
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)lParam, (short)(lParam >> 16))));
-        // Disable the gesture that turns a resting finger into a right click. While it is enabled, Windows doesn't report a touch until the finger moves, and
-        // then reports the right mouse button.
+        // Disable the gesture that turns a resting finger into a right click. With it, Windows would not report a touch until the finger moves.
         if (message == QueryGestures) return NoPressAndHold;
         if (message == EndSession && wParam != 0) Window.RaiseSessionEnding();      // the program may be terminated as soon as this method returns
         return CallWindowProc(originalProcedure, window, message, wParam, lParam);

@@ -30,15 +30,13 @@ internal static unsafe partial class XEvents
         return isWanted;
     }
 
-    /// <summary>
-    /// Called when the connection to the X server is lost. The library ends the program as soon as this method returns. Without the connection, not even the
-    /// window can be closed.
-    /// </summary>
+    /// <summary>Called when the connection to the X server is lost. The library ends the program as soon as this method returns.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int OnConnectionLost(nint display)
     {
         using var limit = new System.Threading.Timer(static _ => _exit(1), null, ExitTimeout, System.Threading.Timeout.Infinite);
         Window.RaiseSessionEnding();
+        // End the program immediately. Without the connection, not even the window can be closed.
         _exit(1);
         return 0;
     }

@@ -3,10 +3,10 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>
-/// Simulates rigid bodies, and finds colliders. Queries use the current positions of all objects and ignore disabled and inactive ones. They return each
-/// collider once and the nearest hits first. Queries that fill a buffer allocate nothing.
-/// </summary>
+/// <summary>Simulates rigid bodies, and finds colliders.</summary>
+/// <remarks>
+/// Queries ignore disabled and inactive colliders. They return each collider once, and the nearest hits first. Queries that fill a buffer allocate nothing.
+/// </remarks>
 public static class Physics
 {
     /// <summary>All layers except "Ignore Raycast".</summary>
@@ -198,14 +198,12 @@ public static class Physics
 
     // ---- Steps ----
 
-    /// <summary>
-    /// Runs the number of steps that is closest to the elapsed time, and carries over the difference, which may be negative. On a display whose frames are
-    /// alternately a little too short and too long, each frame then gets exactly one step, and objects move without jitter.
-    /// </summary>
+    /// <summary>Runs the number of physics steps that is closest to the elapsed time, so that objects move without jitter.</summary>
     internal static void RunSteps()
     {
         Array.Clear(hits);                                  // otherwise this static array would keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
+        // The difference is carried over, and may be negative. So frames that are alternately a little too short and too long get exactly one step each.
         int steps = (int)Math.Round(unsimulatedTime / Step);
         unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;
         for (int stepsLeft = Math.Min(steps, MaxSteps); stepsLeft > 0; stepsLeft--)

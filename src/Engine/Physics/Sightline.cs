@@ -3,26 +3,22 @@ namespace Engine;
 /// <summary>The line of sight from an eye to a point. Everything that is drawn can hide the point, even without a collider.</summary>
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
-    /// <summary>
-    /// Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them hits the renderer. The shape of its
-    /// mesh is computed in the background when it is first needed. Until then the renderer hides nothing, so that no frame has to wait.
-    /// </summary>
+    /// <summary>Returns whether a renderer hides <see cref="Point"/> from the <see cref="Eye"/>, and where the line between them hits the renderer.</summary>
     public bool IsBlockedBy(MeshRenderer renderer, out Vector3 at)
     {
         at = default;
         var line = Point - Eye;
         if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
+        // The shape is computed in the background when it is first needed. Until then the renderer hides nothing, so that no frame has to wait.
         if (!shape.IsReady || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
         bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
         return isCut;
     }
 
-    /// <summary>
-    /// Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every frame. Otherwise its first result may
-    /// wrongly be false, because the shape is not ready yet.
-    /// </summary>
+    /// <summary>Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every frame.</summary>
+    /// <remarks>Otherwise the first result of that method may wrongly be false, because the shape is not ready yet.</remarks>
     public static void Prepare(MeshRenderer renderer)
     {
         if (renderer.DrawnMesh is { } mesh) MeshShape.Of(mesh);

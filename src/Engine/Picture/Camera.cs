@@ -72,23 +72,19 @@ public class Camera : Component
     /// <summary>Width divided by height of the rendered image, unless another value was set.</summary>
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
-    /// <summary>
-    /// Returns the camera that hides the image of this camera at a screen position, or null if there is none. A camera hides the image if it draws later, and
-    /// clears the screen before it draws.
-    /// </summary>
+    /// <summary>Returns the camera that hides the image of this camera at a screen position, or null if there is none.</summary>
     public Camera? CoveringCameraAt(Vector2 position)
     {
+        // A camera hides the image if it draws later, and clears the screen before it draws.
         for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
             if (all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } other && other.PixelRect.Contains(position)) return other;
         return null;
     }
 
-    /// <summary>
-    /// Returns whether a layer that this camera has drawn stays visible at a screen position. The layer is hidden if a later camera clears the screen there
-    /// without drawing the same layer again.
-    /// </summary>
+    /// <summary>Returns whether a layer that this camera has drawn stays visible at a screen position.</summary>
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
+        // The layer is hidden if a later camera clears the screen there without drawing the same layer again.
         for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
         {
             if (all[i] is not { Target: null, TargetDisplay: 0 } other || !other.PixelRect.Contains(position)) continue;

@@ -2,11 +2,11 @@ namespace Engine;
 
 public record struct BoundingSphere(Vector3 Center, float Radius);
 
-/// <summary>
-/// Sorts spheres into bands by the distance of their surface from a reference point. Band 0 ends at the first distance that was passed to
-/// <see cref="SetDistances"/>, band 1 at the second, and so on. Spheres beyond the last distance belong to one more band. The caller's array of spheres is not
-/// copied, so the caller can update the spheres at any time.
-/// </summary>
+/// <summary>Sorts spheres into bands by the distance of their surface from a reference point.</summary>
+/// <remarks>
+/// Band 0 ends at the first distance that was passed to <see cref="SetDistances"/>, band 1 at the second, and so on. Spheres beyond the last distance belong
+/// to one more band.
+/// </remarks>
 public sealed class CullingGroup : IDisposable
 {
     private static readonly List<CullingGroup> groupsWithCamera = [];
@@ -32,12 +32,11 @@ public sealed class CullingGroup : IDisposable
         }
     }
 
-    /// <summary>
-    /// Raised when the distance of a sphere from the reference point changes to another band, which is a range of distances. Passes the index of the sphere and
-    /// the index of the new band. The first check reports every sphere.
-    /// </summary>
+    /// <summary>Raised when a sphere changes to another band (range of distances). Passes the index of the sphere and the index of the new band.</summary>
+    /// <remarks>The first check reports every sphere.</remarks>
     public event Action<int, int>? BandChanged;
 
+    /// <summary>Sets the spheres. The array is not copied, so the caller can update them at any time.</summary>
     public void SetSpheres(BoundingSphere[] all, int count)
     {
         spheres = all;
@@ -60,8 +59,7 @@ public sealed class CullingGroup : IDisposable
     }
 
     /// <summary>
-    /// Finds the spheres whose distance from the reference point is in a band, which is a range of distances. Writes the indices of these spheres to an array,
-    /// beginning at index <paramref name="first"/>, and returns their number.
+    /// Finds the spheres in a band (range of distances). Writes their indices to an array, beginning at <paramref name="first"/>, and returns their number.
     /// </summary>
     public int Indices(int band, int[] result, int first = 0)
     {

@@ -10,10 +10,8 @@ public readonly record struct OccluderVisibility(float Opacity, bool KeepsBase)
     public static readonly OccluderVisibility Full = new(1, false);
 }
 
-/// <summary>
-/// Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through. The lowest part of a
-/// building stays visible, so that the player still sees where the building is. Characters never fade.
-/// </summary>
+/// <summary>Keeps a target visible to the camera on the same object. Objects that hide the target fade out as a whole, and let touches through.</summary>
+/// <remarks>The lowest part of a building stays visible, so that the player still sees where the building is. Characters never fade.</remarks>
 public sealed class KeepInSight : Component
 {
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
@@ -24,7 +22,7 @@ public sealed class KeepInSight : Component
     private const float MinSize = 0.7f;                     // metres; smaller objects, such as shimmer, hide too little
     private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
     private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is that of the lowest part, so a tree is not a building
-    // Metres from the edge of a building's bounds to a door, which is an object of its own. The bounds include steps and eaves, so they are larger than the walls.
+    // Metres from the edge of a building's bounds to a door, which is an object of its own. The bounds are larger than the walls: they include steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
     private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
 
@@ -198,10 +196,8 @@ public sealed class KeepInSight : Component
     /// <summary>Returns whether a renderer is part of a character, or of something that it wears.</summary>
     private static bool IsCharacter(MeshRenderer renderer) => renderer.Object.InParents<Collider>()?.Object.InChildren<SkinnedRenderer>() is not null;
 
-    /// <summary>
-    /// Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp. If the target is inside the object, as on a
-    /// carousel, only a part without the target is returned.
-    /// </summary>
+    /// <summary>Returns the whole object that a renderer is a part of. For example, a lampshade belongs to the lamp.</summary>
+    /// <remarks>If the target is inside the object, as on a carousel, only a part without the target is returned.</remarks>
     private static Transform FindRoot(Transform part, Transform target)
     {
         var root = part;

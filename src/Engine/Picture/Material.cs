@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A shader and the values of its properties. Setting a property that the shader doesn't have does nothing. Several renderers can share a material;
-/// <see cref="Renderer.Material"/> gives a renderer its own copy.
-/// </summary>
+/// <summary>A shader and the values of its properties. Setting a property that the shader doesn't have does nothing.</summary>
+/// <remarks>Several renderers can share a material. <see cref="Renderer.Material"/> gives a renderer its own copy.</remarks>
 public class Material : Asset
 {
     internal struct Value

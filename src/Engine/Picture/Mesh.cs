@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// Triangles to draw. Their front faces are clockwise. All arrays except <see cref="Vertices"/> may be empty. After changing elements of an array, call
-/// <see cref="Apply"/>. Each part is drawn with the renderer's material of the same index.
-/// </summary>
+/// <summary>Triangles to draw. Their front faces are clockwise. After changing elements of an array, call <see cref="Apply"/>.</summary>
+/// <remarks>All arrays except <see cref="Vertices"/> may be empty. Each part is drawn with the renderer's material of the same index.</remarks>
 public class Mesh : Asset
 {
     private Box? bounds;
@@ -11,13 +9,11 @@ public class Mesh : Asset
     public Vector3[] Vertices { get; set { field = value; Apply(); } } = [];
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
     public Color32[] Colors { get; set { field = value; Apply(); } } = [];
-    /// <summary>
-    /// Texture coordinates. Models store other values in the second set: X is the type of the surface, and Y selects the dye colour of the shader, or 0 for
-    /// none. The fourth set contains smoothed normals for outlines.
-    /// </summary>
     public Vector2[] Uv { get; set { field = value; Apply(); } } = [];
+    /// <summary>Not used as texture coordinates in models: X is the type of the surface, and Y selects the dye colour of the shader, or 0 for none.</summary>
     public Vector2[] Uv2 { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv3 { get; set { field = value; Apply(); } } = [];
+    /// <summary>Smoothed normals for outlines.</summary>
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 

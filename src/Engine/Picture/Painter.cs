@@ -1,19 +1,20 @@
 namespace Engine;
 
-/// <summary>
-/// Draws immediately, outside the regular order of a frame. This base class draws nothing, and is used in tests, which have no window. The window sets
-/// <see cref="Current"/> to a derived class that draws.
-/// </summary>
+/// <summary>Draws immediately, outside the regular order of a frame.</summary>
+/// <remarks>
+/// This base class draws nothing, and is used in tests, which have no window. The window sets <see cref="Current"/> to a derived class that draws.
+/// </remarks>
 public class Painter
 {
     static Painter() => Statics.Resetting += static () => Current = new();
 
     public static Painter Current { get; set; } = new();
 
-    /// <summary>
-    /// Prepares the next thing that drawing a stage may need, such as a shader. This takes up to a tenth of a second, and would otherwise interrupt the game when
-    /// the thing is first drawn. So call it once per frame behind a loading screen, until it returns false because everything is ready.
-    /// </summary>
+    /// <summary>Prepares the next thing that drawing a stage may need, such as a shader. Returns false when everything is ready.</summary>
+    /// <remarks>
+    /// Call this once per frame behind a loading screen. It takes up to a tenth of a second, which would otherwise interrupt the game when the thing is first
+    /// drawn.
+    /// </remarks>
     public virtual bool PrepareNext() => false;
 
     /// <summary>Renders a camera to its target, even if the camera is disabled.</summary>
@@ -28,8 +29,7 @@ public class Painter
     public virtual void Copy(Texture? from, RenderTexture? to, Material? material = null) { }
 
     /// <param name="distance">
-    /// The value that the depth buffer is filled with, from 0 at the camera to 1 at its far plane. Whatever is drawn afterwards is only visible in front of
-    /// this depth.
+    /// The new value of the depth buffer, from 0 at the camera to 1 at its far plane. Later drawings are only visible in front of it.
     /// </param>
     public virtual void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1) { }
 

@@ -5,10 +5,8 @@ public enum ShadowResolution { Low, Medium, High, VeryHigh }
 public enum ShadowProjection { Close, Stable }
 public enum ShadowmaskMode { Baked, BakedAndDistant }
 
-/// <summary>
-/// The quality level and other settings that trade image quality for speed. The renderer only uses the level and <see cref="PixelLightCount"/>. The others have
-/// no effect, and only exist because benchmarks read and set them.
-/// </summary>
+/// <summary>The quality level and other settings that trade image quality for speed.</summary>
+/// <remarks>The renderer only uses the level and <see cref="PixelLightCount"/>. The others only exist because benchmarks read and set them.</remarks>
 public static class Quality
 {
     private static bool isChosen;

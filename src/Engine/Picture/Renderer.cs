@@ -72,10 +72,11 @@ public abstract class Renderer : Component
         }
     }
 
-    /// <summary>
-    /// Returns whether this renderer is drawn over another transparent one in the same image. The sorting layers are compared first, then the sorting orders.
-    /// If these are equal, the nearer renderer is drawn over the other one or, at the same distance, the newer one.
-    /// </summary>
+    /// <summary>Returns whether this renderer is drawn over another transparent one in the same image.</summary>
+    /// <remarks>
+    /// The sorting layers are compared first, then the sorting orders. If these are equal, the nearer renderer is drawn over the other one or, at the same
+    /// distance, the newer one.
+    /// </remarks>
     /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
     {
@@ -90,10 +91,8 @@ public abstract class Renderer : Component
 
     // ---- Materials ----
 
-    /// <summary>
-    /// The materials, which can be shared with other renderers: changing one affects all of them. If there are more materials than mesh parts, each additional
-    /// material draws the whole mesh once more.
-    /// </summary>
+    /// <summary>The materials, which can be shared with other renderers: changing one affects all of them.</summary>
+    /// <remarks>If there are more materials than mesh parts, each additional material draws the whole mesh once more.</remarks>
     public Material[] SharedMaterials
     {
         get;

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// The lighting of a stage. If there are several components, the one that was enabled last is used. Only affects perspective cameras. Orthographic cameras
-/// have a default light without shadows, haze and blur.
-/// </summary>
+/// <summary>The lighting of a stage. If there are several components, the one that was enabled last is used.</summary>
+/// <remarks>Only affects perspective cameras. Orthographic cameras have a default light without shadows, haze and blur.</remarks>
 public sealed class SceneLighting : Component
 {
     private static readonly List<SceneLighting> all = [];

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A mesh that is deformed by bones. It contains the names of its bones, which are separate objects. They are searched for below this object, and then below
-/// each of its parents. So manes and clothes that are attached to a body follow the bones of this body. Without a body they keep their shape.
-/// </summary>
+/// <summary>A mesh that is deformed by bones. The bones are separate objects, which are found by their names.</summary>
+/// <remarks>Manes and clothes that are attached to a body follow the bones of this body. Without a body, they keep their shape.</remarks>
 public sealed class SkinnedRenderer : Renderer
 {
     private Mesh? boundMesh;

@@ -9,10 +9,8 @@ public sealed class Sprite : Asset
     [Authored] public float PixelsPerUnit { get; set; } = 1;
     /// <summary>Widths of the left, lower, right and upper border, in pixels. The borders keep their size when the sprite is stretched.</summary>
     [Authored] public Vector4 Border { get; set; }
-    /// <summary>
-    /// How far the sprite extends beyond the left, lower, right and upper edge of the rectangle in which it is displayed, in pixels. Used for shadows, for
-    /// example. The widths in <see cref="Border"/> include this margin.
-    /// </summary>
+    /// <summary>How far the sprite extends beyond the left, lower, right and upper edge of the rectangle in which it is displayed, in pixels.</summary>
+    /// <remarks>Used for shadows, for example. The widths in <see cref="Border"/> include this margin.</remarks>
     [Authored] public Vector4 Margin { get; set; }
     /// <summary>True if the edges and the centre are tiled instead of stretched.</summary>
     [Authored] public bool Repeats { get; set; }

@@ -10,11 +10,11 @@ public enum TextureWrap { Clamp, Repeat }
 /// </summary>
 /// <remarks>
 /// The pixels of an image file are released as soon as the GPU has a copy. Accessing <see cref="Pixels"/> reads the file again, and then keeps the pixels in
-/// memory. The GPU copy of a large texture is released, too, if it hasn't been drawn for a while.
+/// memory.
 /// </remarks>
 public class Texture : Asset
 {
-    private const int LargeSize = 1 << 16;                  // number of pixels from which a texture counts as large
+    private const int LargeSize = 1 << 16;                  // the GPU copy of a texture with at least this many pixels is released if it hasn't been drawn for a while
 
     private static readonly List<WeakReference<Texture>> largeTextures = [];
 

@@ -2,10 +2,8 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
-/// <summary>
-/// A sound. Its length is known as soon as it is loaded. Most of the sounds that a stage loads are never played, so a clip is only decoded when it is first
-/// played. Decoding takes about a thousandth of the playing time. The files of long clips are opened earlier, on another thread.
-/// </summary>
+/// <summary>A sound. Its length is known as soon as it is loaded, but it is only decoded when it is first played.</summary>
+/// <remarks>Most of the sounds that a stage loads are never played. Decoding takes about a thousandth of the playing time.</remarks>
 public sealed class AudioClip : Asset
 {
     private readonly Func<Recording> read;
@@ -32,7 +30,7 @@ public sealed class AudioClip : Asset
     {
         (Name, read) = (file.Name, file.Decode);
         SetFormat(file.Outline);
-        if (file.IsLong) reading = Task.Run(read);
+        if (file.IsLong) reading = Task.Run(read);          // opens the file in advance, on another thread
     }
 
     /// <summary>Frees the memory of the clip, and stops all sources that are playing it. The clip is decoded again when it is played again.</summary>

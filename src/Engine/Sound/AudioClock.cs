@@ -1,14 +1,12 @@
 namespace Engine;
 
-/// <summary>
-/// The clock of the audio output. Its time is the length of the sound that has been mixed since the start, in seconds. It advances in steps of 0.01 seconds and
-/// never runs backwards. While the window is hidden, it is paused together with the frame loop. Use it to schedule sounds that have to be in time with each
-/// other.
-/// </summary>
+/// <summary>The clock of the audio output. Use it to schedule sounds that have to be in time with each other.</summary>
+/// <remarks>While the window is hidden, the clock is paused together with the frame loop.</remarks>
 public static class AudioClock
 {
     public const int SampleRate = 48000;
 
+    /// <summary>Seconds of sound that have been mixed since the start. Advances in steps of 0.01 seconds, and never runs backwards.</summary>
     public static double Dsp => (double)AudioOutput.Now / SampleRate;
 
     /// <summary>Converts a time to a number of samples. The result for an infinite time is so large that it is never reached.</summary>

@@ -2,10 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>
-/// Mixes all sounds. An audio device pulls the samples on its own thread. Without a device, the frame loop pulls them instead, so that the sound is exactly in
-/// time with the frames.
-/// </summary>
+/// <summary>Mixes all sounds. An audio device pulls the samples on its own thread.</summary>
+/// <remarks>Without a device, the frame loop pulls them instead, so that the sound is exactly in time with the frames.</remarks>
 public static class AudioOutput
 {
     private static readonly List<AudioSource> activeSources = [];
@@ -22,10 +20,8 @@ public static class AudioOutput
     /// <summary>Amplifies all sounds. 1 keeps the recorded volume.</summary>
     public static float Gain { get; set; } = 1;
 
-    /// <summary>
-    /// True if sounds can be heard while another program has the focus. If false, sounds are muted during that time. They continue to play, so that code that
-    /// waits for the end of a sound is not held up.
-    /// </summary>
+    /// <summary>True if sounds can be heard while another program has the focus. If false, they are muted during that time.</summary>
+    /// <remarks>Muted sounds continue to play, so that code that waits for the end of a sound is not held up.</remarks>
     public static bool IsHeardInBackground { get; set; }
 
     /// <summary>Fills the span with the next samples, alternating between left and right. Never waits or allocates.</summary>

@@ -1,9 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// Plays a clip, and any number of one-shot sounds. If the clip is paused, <see cref="Play()"/> continues at the same position. Otherwise it begins at the
-/// start of the clip, unless another position has been set. A disabled source is silent.
-/// </summary>
+/// <summary>Plays a clip, and any number of one-shot sounds. A disabled source is silent.</summary>
 public sealed class AudioSource : Component
 {
     private readonly Voice voice = new() { Group = AudioGroup.Default };
@@ -78,6 +75,7 @@ public sealed class AudioSource : Component
         }
     }
 
+    /// <summary>Continues a paused clip at the same position. Any other clip begins at its start, unless another position has been set.</summary>
     public void Play() => Play(null);
 
     public void PlayDelayed(float seconds) => PlayScheduled(AudioClock.Dsp + seconds);

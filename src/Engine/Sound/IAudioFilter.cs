@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// A component that modifies sound. If its object has audio sources, it modifies the sound of the first of these sources. If its object has an
-/// <see cref="AudioListener"/>, but no audio source, it modifies all sounds.
-/// </summary>
+/// <summary>A component that modifies the sound of the first audio source on its object.</summary>
+/// <remarks>If the object has an <see cref="AudioListener"/>, but no audio source, the component modifies all sounds.</remarks>
 public interface IAudioFilter
 {
     /// <summary>Runs on the audio thread, so it must neither wait nor allocate.</summary>

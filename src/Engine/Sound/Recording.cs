@@ -27,14 +27,12 @@ public sealed class Recording
     /// <summary>Decodes a short recording completely.</summary>
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
 
-    /// <summary>
-    /// Creates a long recording, which is decoded during playback. Only its first second is kept in memory. While this second is playing, even a busy machine
-    /// has enough time to decode the next part.
-    /// </summary>
+    /// <summary>Creates a long recording, which is decoded during playback.</summary>
     /// <param name="open">Opens another reader. Each playback needs its own.</param>
     internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)
     {
         Open = open;
+        // Only the first second is kept in memory. While it is playing, even a busy machine has enough time to decode the next part.
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
         memoryUse = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);

@@ -8,10 +8,8 @@ namespace Engine;
 /// </summary>
 public sealed class SoundFile
 {
-    /// <summary>
-    /// Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any thread. Without a decoder, all sounds are
-    /// silent but keep their length, so that the game still runs normally in tests.
-    /// </summary>
+    /// <summary>Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any thread.</summary>
+    /// <remarks>Without a decoder, all sounds are silent but keep their length, so that the game still runs normally in tests.</remarks>
     public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
 
     private const float LongSeconds = 15;                   // longer files, such as music, are decoded while they play

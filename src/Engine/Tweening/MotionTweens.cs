@@ -14,10 +14,8 @@ internal sealed class TurnTween(Transform transform, float seconds, bool isLocal
     }
 }
 
-/// <summary>
-/// Moves an object to a position in one or more jumps. A jump on the spot only changes the visual offset of the object. So other code can move the object
-/// during the jump, and the object lands at its new position.
-/// </summary>
+/// <summary>Moves an object to a position in one or more jumps.</summary>
+/// <remarks>A jump on the spot only changes the visual offset of the object, so other code can move the object during the jump.</remarks>
 internal sealed class JumpTween : Tween
 {
     private readonly Transform transform;
@@ -50,8 +48,7 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // The constructor has set isOnTheSpot to true if the object was at the target position at that time. Earlier tweens of a sequence may have moved the
-        // object away since then. In that case, it has to jump back to the target position.
+        // This was true when the tween was created. Earlier tweens of a sequence may have moved the object since then, so that it has to jump back.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 

@@ -8,10 +8,10 @@ public enum LoopKind
     Yoyo
 }
 
-/// <summary>
-/// Animates a value over time. A tween starts by itself in the next update, unless it is added to a <see cref="Sequence"/>. It is discarded when it has
-/// ended, unless <see cref="KeepWhenDone"/> is set. The start value is read when the tween starts, after its delay, not when it is created.
-/// </summary>
+/// <summary>Animates a value over time. A tween starts by itself in the next update, unless it is added to a <see cref="Sequence"/>.</summary>
+/// <remarks>
+/// The start value is read when the tween starts, after its delay. A tween is discarded when it has ended, unless <see cref="KeepWhenDone"/> is set.
+/// </remarks>
 /// <example><code>lamp.Transform.MoveTo(ceiling, 0.5f).Ease(Ease.OutBack).OnComplete(Shine);</code></example>
 public abstract class Tween : IWait
 {
@@ -87,10 +87,8 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <summary>
-    /// Sets the target, which is the object that the tween belongs to. By default, this is the object that the tween changes. The tween uses the clock of its
-    /// target, and ends when the target is destroyed. <see cref="Tweens"/> finds tweens by their target.
-    /// </summary>
+    /// <summary>Sets the object that the tween belongs to. By default, this is the object that the tween changes.</summary>
+    /// <remarks>The tween uses the clock of its target, and ends when the target is destroyed. <see cref="Tweens"/> finds tweens by their target.</remarks>
     public Tween Target(object target)
     {
         SetTarget(target);
@@ -219,10 +217,8 @@ public abstract class Tween : IWait
 
     internal object? GivenId { get; private set; }
     internal object? TargetObject { get; private set; }
-    /// <summary>
-    /// True if <see cref="Unscaled"/> was called or the target uses unscaled time. A target that belongs to no scene, such as a material, has no clock of its
-    /// own. In this case, the tween uses the same clock as the code that created it.
-    /// </summary>
+    /// <summary>True if <see cref="Unscaled"/> was called or the target uses unscaled time.</summary>
+    /// <remarks>A target that belongs to no scene, such as a material, has no clock. The tween then uses the clock of the code that created it.</remarks>
     internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
     internal bool IsLate { get; private set; }

@@ -22,15 +22,10 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
     private protected override void Apply(float progress) => write(progress == 1 && !IsRelative ? to : from + change * progress);
 }
 
-/// <summary>
-/// Adds to the current position, rotation or scale instead of replacing it, so several of these tweens and other code can change the same object at the
-/// same time: two quarter turns that overlap add up to a half turn.
-/// </summary>
+/// <summary>Adds to the current position, rotation or scale instead of replacing it, so several tweens can change the same object at the same time.</summary>
+/// <remarks>For example, two quarter turns that overlap add up to a half turn.</remarks>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
-/// <param name="addChange">
-/// Changes the property. The first argument is the progress of the tween up to which the property was already changed, the second one is the new progress, both
-/// from 0 to 1.
-/// </param>
+/// <param name="addChange">Changes the property. The arguments are the progress up to which it was already changed, and the new progress, from 0 to 1.</param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
     private Vector4 from;
@@ -85,11 +80,9 @@ internal sealed class VisualOffsetTween : Tween
         return last + (next - last) * Engine.Ease.InOutSine.At(position - passed);
     }
 
-    /// <summary>
-    /// Returns the turning points of a punch, which swings back and forth. The swings get smaller towards the end. The first one is in the direction of
-    /// <paramref name="amount"/>, the next one in the opposite direction, and so on. The elasticity (0 to 1) makes only the swings in the opposite direction
-    /// smaller.
-    /// </summary>
+    /// <summary>Returns the turning points of a punch, which swings back and forth. The swings get smaller towards the end.</summary>
+    /// <param name="amount">The first swing. The next one is in the opposite direction, and so on.</param>
+    /// <param name="elasticity">From 0 to 1. A low value makes the swings in the opposite direction smaller.</param>
     public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {
         var peaks = new Vector3[Math.Max(1, (int)(vibrato * seconds))];

@@ -1,9 +1,7 @@
 namespace Engine;
 
-/// <summary>
-/// Coordinates are left-handed: x points right, y up, z away from the viewer, and a heading of +90 degrees turns +z to +x. Matrices multiply row vectors,
-/// as everywhere in System.Numerics.
-/// </summary>
+/// <summary>Coordinates are left-handed: x points right, y up, z away from the viewer, and a heading of +90 degrees turns +z to +x.</summary>
+/// <remarks>Matrices multiply row vectors, as everywhere in System.Numerics.</remarks>
 public static class Maths
 {
     public const float ToRadians = MathF.PI / 180, ToDegrees = 180 / MathF.PI;

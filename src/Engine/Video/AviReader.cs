@@ -6,10 +6,10 @@ namespace Engine;
 /// <summary>Position and size of a block of data in a file, in bytes.</summary>
 internal readonly record struct Chunk(long At, int Size);
 
-/// <summary>
-/// Finds the frames and the sound tracks of an AVI file. Only JPEG frames and 16-bit sound are supported. Any other format causes an
-/// <see cref="InvalidDataException"/> with a description of the problem. If a file is cut off, its complete chunks are used.
-/// </summary>
+/// <summary>Finds the frames and the sound tracks of an AVI file. If the file is cut off, its complete chunks are used.</summary>
+/// <remarks>
+/// Only JPEG frames and 16-bit sound are supported. Any other format causes an <see cref="InvalidDataException"/> with a description of the problem.
+/// </remarks>
 internal sealed class AviReader
 {
     private const int MaxChunks = 1_000_000;                // enough for nine hours of video

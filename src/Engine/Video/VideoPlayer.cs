@@ -7,10 +7,11 @@ public enum VideoTimeSource { Audio, Game }
 
 public enum VideoSoundOutput { AudioSource, Direct }
 
-/// <summary>
-/// Plays a video. Events are raised in a later frame, never within the call that causes them, and always in this order: <see cref="Prepared"/>,
-/// <see cref="Started"/>, <see cref="FrameReady"/>, and <see cref="LoopPointReached"/> at the end. After an <see cref="Error"/>, none of the others follows.
-/// </summary>
+/// <summary>Plays a video. Events are raised in a later frame, never within the call that causes them.</summary>
+/// <remarks>
+/// The order of the events is always <see cref="Prepared"/>, <see cref="Started"/>, <see cref="FrameReady"/>, and <see cref="LoopPointReached"/> at the end.
+/// After an <see cref="Error"/>, none of the others follows.
+/// </remarks>
 public sealed class VideoPlayer : Component
 {
     /// <summary>A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is false.</summary>
@@ -119,10 +120,10 @@ public sealed class VideoPlayer : Component
     /// <summary>If this is 0, the video is silent. With any other value, its sound is played: the exact number makes no difference.</summary>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
-    /// <summary>
-    /// Selects a track, and plays it through an audio source. The volume, mute setting and filters of the source then also apply to the video, and pausing the
-    /// source pauses the sound of the video.
-    /// </summary>
+    /// <summary>Selects a track, and plays it through an audio source.</summary>
+    /// <remarks>
+    /// The volume, mute setting and filters of the source then also apply to the video. Pausing the source pauses the sound of the video.
+    /// </remarks>
     public void TrackTarget(int track, AudioSource? source)
     {
         bool hasNewTarget = sound.Target != source;

@@ -72,12 +72,10 @@ internal sealed class VideoPresenter(VideoPlayer player)
         Vector3 Corner(Vector2 viewportPosition) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(viewportPosition, distance))).XY(), distance);
     }
 
-    /// <summary>
-    /// Returns a layer for the video. The camera has to draw this layer. If possible, this is the layer of the camera's own object. Other cameras often don't
-    /// draw that layer, so they don't show the video.
-    /// </summary>
+    /// <summary>Returns a layer for the video. The camera has to draw this layer.</summary>
     private static int LayerFor(Camera camera)
     {
+        // Prefer the layer of the camera's own object. Other cameras often don't draw it, so they don't show the video.
         if (camera.CullingMask.Has(camera.Object.Layer)) return camera.Object.Layer;
         for (int layer = 31; layer > 0; layer--)
             if (camera.CullingMask.Has(layer)) return layer;

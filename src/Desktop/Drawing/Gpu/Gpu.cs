@@ -6,10 +6,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>
-/// State of the GPU that all rendering code shares: the bound textures, and the resources to delete. Only the main thread can delete a GPU resource. So when an
-/// asset is destroyed or garbage-collected, its resource is queued, and deleted at the beginning of the next frame.
-/// </summary>
+/// <summary>State of the GPU that all rendering code shares: the bound textures, and the resources to delete.</summary>
 internal static unsafe partial class Gpu
 {
     private const int TextureSlots = 12;
@@ -18,6 +15,7 @@ internal static unsafe partial class Gpu
     private const double MinReleaseInterval = 2;            // minimum seconds between two calls of SystemMemory.ReleaseCode
     private const uint ReadTarget = 0x8CA8, DrawTarget = 0x8CA9;
 
+    // Only the main thread can delete a GPU resource. When an asset is destroyed or garbage-collected, its resource waits here until the next frame begins.
     private static readonly ConcurrentQueue<(Action<uint> Unload, uint Id, int Window)> released = new();
     // "flush" and "setTextureImage" are meant for drivers that render in software, which only exist on Linux. On other systems, both functions are null.
     private static readonly delegate* unmanaged<void> flush = (delegate* unmanaged<void>)Find("glFlush");
@@ -43,10 +41,8 @@ internal static unsafe partial class Gpu
     /// <summary>Counts the windows that were opened. GPU resources of earlier windows no longer exist.</summary>
     public static int Window { get; private set; }
 
-    /// <summary>
-    /// Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames. Values that were calculated for one
-    /// image, such as the pose of a skeleton, may be out of date in the next.
-    /// </summary>
+    /// <summary>Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames.</summary>
+    /// <remarks>Values that were calculated for one image, such as the pose of a skeleton, may be out of date in the next.</remarks>
     public static int Frame { get; private set; }
 
     public static void BeginWindow()
@@ -102,11 +98,7 @@ internal static unsafe partial class Gpu
         if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
-    /// <summary>
-    /// Frees the memory of program code that was only needed for loading. Returns false and does nothing if the last call was less than two seconds ago. Only
-    /// frees code that was already loaded at the previous call: newer code may belong to a library that is just being unloaded, and its memory may soon be used
-    /// for something else.
-    /// </summary>
+    /// <summary>Frees the memory of program code that was only needed for loading. Returns false if the last call was less than two seconds ago.</summary>
     private static bool ReleaseCodeInBackground()
     {
         if (Clock.UnscaledTime < nextCodeRelease) return false;
@@ -127,12 +119,10 @@ internal static unsafe partial class Gpu
         activeSlot = -1;
     }
 
-    /// <summary>
-    /// Call this before creating or changing a texture. The graphics library binds that texture to the active slot, and thus removes the texture that was bound
-    /// there. This method activates slot 0, so that the textures in all other slots stay bound.
-    /// </summary>
+    /// <summary>Call this before creating or changing a texture. The textures in all slots except slot 0 then stay bound.</summary>
     public static void BeginLoading()
     {
+        // The graphics library binds a new texture to the active slot, and thus removes the texture that was bound there.
         Rlgl.ActiveTextureSlot(activeSlot = 0);
         boundTextures[0] = uint.MaxValue;
     }
@@ -144,10 +134,8 @@ internal static unsafe partial class Gpu
         Rlgl.EnableTexture(boundTextures[slot] = texture);
     }
 
-    /// <summary>
-    /// Makes the driver begin with the draw calls so far. A driver that renders in software then fills pixels on other threads while the next draw calls are
-    /// prepared. Without this call, it would first wait for all vertices of the frame.
-    /// </summary>
+    /// <summary>Makes the driver begin with the draw calls so far.</summary>
+    /// <remarks>Without this call, a driver that renders in software would wait for all vertices of the frame before it begins to fill pixels.</remarks>
     public static void Flush()
     {
         if (flush is not null) flush();

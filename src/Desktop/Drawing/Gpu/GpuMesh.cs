@@ -36,8 +36,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
         public int VertexCapacity, IndexCapacity;
-        // A large mesh is split into pieces, each with its own index buffer. If the mesh has several materials, the indices in the buffer are grouped by
-        // material, and this array contains the end of each group.
+        // If the mesh has several materials, the indices in the index buffer are grouped by material. This array contains the end of each group.
         public int[] Ends = [];
         public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }

@@ -4,14 +4,14 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>
-/// A body in the solver. It represents a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider that belongs to no Rigidbody. In the
-/// solver, the position of a body is its centre of mass, and there is no scale. This class converts between the body and its object.
-/// </summary>
+/// <summary>A body in the solver: a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider that belongs to no Rigidbody.</summary>
+/// <remarks>
+/// In the solver, the position of a body is its centre of mass, and there is no scale. This class converts between the body and its object.
+/// </remarks>
 internal sealed class Body
 {
-    // Metres per second. If code moves an object faster than MaxPushSpeed, this counts as a jump to a new position, which doesn't push other objects. Objects
-    // that are slower than MinBounceSpeed don't bounce.
+    // MaxPushSpeed: metres per second. If code moves an object faster, this counts as a jump to a new position, which doesn't push other objects.
+    // MinBounceSpeed: metres per second. Slower objects don't bounce.
     private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
     // Metres and seconds. A body is stuck if it has kept moving for StuckTime, but has stayed within StuckDistance.
     private const float StuckDistance = 0.5f, StuckTime = 2;
@@ -120,14 +120,12 @@ internal sealed class Body
 
     // ---- Position ----
 
-    /// <summary>
-    /// Reads the position to which code has moved the object. The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and
-    /// the body would start to fall.
-    /// </summary>
+    /// <summary>Reads the position to which code has moved the object.</summary>
     public void ReadTransform()
     {
         if (transformVersion == Transform.Version) return;
         transformVersion = Transform.Version;
+        // The visual offset of a dynamic body is ignored. Otherwise a hop would lift the body itself, and the body would start to fall.
         var (position, rotation) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
         targetPosition = position + Vector3.Transform(center, rotation);
         if (Solver.Orientation != (JQuaternion)rotation) Solver.Orientation = rotation;
@@ -166,10 +164,8 @@ internal sealed class Body
         IsStuck = lastMotionTime - progressTime > StuckTime;
     }
 
-    /// <summary>
-    /// Code has moved the object. During the next physics step, the solver moves the body from its old position to the new one, at a suitable velocity. If the
-    /// body were placed at the new position immediately, it would not push the objects in its way.
-    /// </summary>
+    /// <summary>Called when code has moved the object. The solver then moves the body to the new position during the next physics steps.</summary>
+    /// <remarks>If the body were placed at the new position immediately, it would not push the objects in its way.</remarks>
     /// <param name="seconds">
     /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of the last one.
     /// </param>

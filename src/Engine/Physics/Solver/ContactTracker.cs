@@ -1,9 +1,10 @@
 namespace Engine;
 
-/// <summary>
-/// Tracks which colliders touch or overlap, and notifies their components when a contact begins, continues and ends. The solver only reports contacts in which
-/// an object is pushed. This class also finds all others, for example between a walking character and an item that doesn't move.
-/// </summary>
+/// <summary>Tracks which colliders touch or overlap, and notifies their components when a contact begins, continues and ends.</summary>
+/// <remarks>
+/// The solver only reports contacts in which an object is pushed. This class also finds all others, for example between a walking character and an item that
+/// doesn't move.
+/// </remarks>
 internal abstract class ContactTracker<T> where T : Component
 {
     protected enum ContactChange { Began, Stayed, Ended }
@@ -34,8 +35,7 @@ internal abstract class ContactTracker<T> where T : Component
     public void MarkDirty(T collider) => dirty.Add(collider);
 
     /// <summary>
-    /// Ends the contacts of a collider that was disabled, even if only for a moment. If the collider is enabled again before the next step, its contacts begin
-    /// again in that step.
+    /// Ends the contacts of a collider that was disabled. If it is enabled again before the next step, its contacts begin again in that step.
     /// </summary>
     public void Interrupt(T collider)
     {

@@ -51,8 +51,7 @@ internal sealed class ConvexShape(Collider collider, RigidBodyShape originalShap
     }
 
     /// <summary>
-    /// Extends the bounding box to the position where the object is drawn, which differs from that of the body during a hop, for example. Otherwise touches
-    /// would miss the visible object.
+    /// Extends the bounding box to the position where the object is drawn. During a hop, for example, touches would otherwise miss the visible object.
     /// </summary>
     public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
     {

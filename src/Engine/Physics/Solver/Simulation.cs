@@ -18,10 +18,10 @@ internal static class Simulation
 
     static Simulation() => Statics.Resetting += Reset;
 
-    /// <summary>
-    /// The solver's world, created for the first collider. By default, the solver handles contacts in an order that differs between processes. The
-    /// deterministic mode prevents this, so that two sessions with the same input are identical.
-    /// </summary>
+    /// <summary>The solver's world, created for the first collider.</summary>
+    /// <remarks>
+    /// In the deterministic mode, the solver always handles contacts in the same order. So two sessions with the same input are identical.
+    /// </remarks>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
     public static ContactTracker3D Contacts { get; } = new();
@@ -188,16 +188,13 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Surfaces register their contacts themselves, so this method returns false for them. If a convex shape is asleep on a static surface, nothing has
-            // to be registered, because the solver keeps the old contacts.
+            // Surfaces register their contacts themselves. For a shape that is asleep on a static surface, the solver keeps the old contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }
 
-        /// <summary>
-        /// Returns whether a stuck body may pass through an obstacle, so that it can come to rest. True for characters and posts beside the body, but never
-        /// for walls or for anything below it.
-        /// </summary>
+        /// <summary>Returns whether a stuck body may pass through an obstacle, so that it can come to rest.</summary>
+        /// <remarks>True for characters and posts beside the body, but never for walls or for anything below it.</remarks>
         private static bool IsPassable(IShape obstacle, Body stuckBody) => obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
     }
 }

@@ -5,14 +5,12 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>
-/// Ground made of triangles, which can only be hit from the front. For the solver, the whole mesh is a single shape, because a town has too many triangles to
-/// add each of them as a separate shape.
-/// </summary>
+/// <summary>Ground made of triangles, which can only be hit from the front.</summary>
+/// <remarks>For the solver, the whole mesh is a single shape. A town has too many triangles to add each of them as a separate shape.</remarks>
 internal sealed class Surface : RigidBodyShape, IShape
 {
-    // A body touches the face of a triangle, and not only its edge, if the dot product of the contact's direction and the triangle's normal is below
-    // MaxFlatDot. Tolerance is the distance in metres by which bodies may sink into the ground or float above it.
+    // MaxFlatDot: a body touches the face of a triangle, and not only its edge, if the dot product of contact direction and triangle normal is below this.
+    // Tolerance: metres by which bodies may sink into the ground or float above it.
     private const float MaxFlatDot = -0.95f, Tolerance = 0.01f;
     private const float MaxDepth = 0.5f;                    // metres; a body that is deeper below a triangle is let through, because it has come from below
 
@@ -64,8 +62,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // For a sphere, there is a faster way to measure its distance from the triangles. This matters, because characters are surrounded by large spheres,
-            // which are checked in each step and are often close to many triangles.
+            // Spheres have a faster way to measure the distance. Characters are surrounded by large spheres, which are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -127,9 +124,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Usually, the triangle supports the object at its lowest point. But if the object hangs over the edge of the triangle, for example of a single
-                // paving stone, its lowest point may be beside the triangle and below its surface. In this case, the triangle supports the object where the two
-                // touch. A ball is always supported at its lowest point, because it would otherwise roll aside when it lands.
+                // Usually, the triangle supports the object at its lowest point. If the object hangs over the edge, it is supported where the two touch.
+                // A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

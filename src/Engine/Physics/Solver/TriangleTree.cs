@@ -20,8 +20,7 @@ internal sealed class TriangleTree
     public int Count => corners.Length / 3;
     public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
 
-    // A tree is built only once, while a stage loads, so the runtime has no time to optimise this code step by step. The attribute makes it optimise the code
-    // fully before the first call.
+    // Fully optimises this code before its first call. A tree is built only once, while a stage loads, so the runtime could not optimise it step by step.
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
     {

@@ -11,10 +11,11 @@ public record struct ParticleBurst
     [Authored] public int Count;
 }
 
-/// <summary>
-/// Emits many small images that move, change and fade. If the effect is moved or attached to another object, existing particles stay where they are in the
-/// world. If it is stopped, they live on until the end of their lifetime.
-/// </summary>
+/// <summary>Emits many small images that move, change and fade.</summary>
+/// <remarks>
+/// If the effect is moved or attached to another object, existing particles stay where they are in the world. If it is stopped, they live on until the end
+/// of their lifetime.
+/// </remarks>
 public sealed class ParticleSystem : Renderer
 {
     private struct Particle
@@ -102,13 +103,12 @@ public sealed class ParticleSystem : Renderer
     /// <summary>Whether there are particles, or the effect can still emit some.</summary>
     public bool IsAlive => isEmitting || Count > 0;
 
-    /// <summary>
-    /// Starts the effect, or resumes it after a pause. If an effect that doesn't loop is still running, for example after an earlier tap, it starts again, and
-    /// its existing particles stay. Calls in consecutive frames count as one call, so they don't start the effect again and again.
-    /// </summary>
+    /// <summary>Starts the effect, or resumes it after a pause.</summary>
     public void Play(bool withChildren = true)
     {
+        // If an effect that doesn't loop is still running, for example after an earlier tap, start it again. Its existing particles stay.
         if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1) (Time, emissionRemainder) = (0, 0);
+        // Calls in consecutive frames count as one call, so they don't start the effect again and again.
         playFrame = FrameLoop.FrameCount;
         (isEmitting, IsPaused) = (true, false);
         if (withChildren) ForChildren(static child => child.Play(false));
@@ -294,10 +294,11 @@ public sealed class ParticleSystem : Renderer
     internal override Facing Facing => LiesFlat ? Facing.None : Facing.Billboard;
     internal override bool IsInWorldSpace => true;
 
-    /// <summary>
-    /// Each particle has four vertices, which are all at its centre. Their offsets from the centre are in the second texture coordinates. The shader adds these
-    /// offsets for each camera, so that every camera sees the particle from the front.
-    /// </summary>
+    /// <summary>A mesh with four vertices for each particle, which are all at its centre.</summary>
+    /// <remarks>
+    /// The second texture coordinates are the offsets of the vertices. The shader adds them for each camera, so that every camera sees the particle from the
+    /// front.
+    /// </remarks>
     public override Mesh? DrawnMesh
     {
         get

@@ -2,10 +2,8 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>
-/// Decodes a long recording while it plays. Only a few chunks of it are in memory: the one that is playing, and the next ones, which another thread decodes in
-/// advance. The mixer never waits for a chunk; if one is late, silence is played instead.
-/// </summary>
+/// <summary>Decodes a long recording while it plays. The mixer never waits for it: if a part is late, silence is played instead.</summary>
+/// <remarks>Only a few chunks are in memory: the one that is playing, and the next ones, which another thread decodes in advance.</remarks>
 internal sealed class AudioStream : IThreadPoolWorkItem
 {
     private const int MaxChunks = 3, ChunkSeconds = 2;

@@ -35,8 +35,7 @@ internal sealed class Mixer
 
     public void Pull(Span<float> samples)
     {
-        // The audio device calls this method. If the device stops working, the frame loop calls it instead. If the device then works again, both may call it at
-        // the same time. The second call receives silence.
+        // The frame loop calls this method while the audio device doesn't work. If the device recovers, both may call it at once. One of them gets silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
