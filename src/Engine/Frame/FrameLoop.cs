@@ -132,7 +132,7 @@ public static class FrameLoop
             try
             {
                 var result = function();
-                // The callbacks are called in the order in which the work ends. In tests, it is the order of the start, so that each run is the same.
+                // Callbacks are called in the order in which the work ends. In tests, the order in which it began counts, so that each run is the same.
                 if (startedIn == generation)
                     lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? number : finishedCount++);
             }

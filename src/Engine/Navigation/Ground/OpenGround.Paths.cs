@@ -152,7 +152,7 @@ internal sealed partial class OpenGround
                 var nearEnd = isLeft ? portal.Left : portal.Right;
                 // It can turn at the closer end of the portal, unless a wall is in the way.
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
-                // Otherwise, it has to turn around another corner before.
+                // It may also have to turn around another corner before.
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
