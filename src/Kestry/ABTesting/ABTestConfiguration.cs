@@ -153,13 +153,11 @@ public sealed class ABTestConfiguration : FilterableConfiguration
             foreach (var property in s_resetPropertiesOnReinstall) SetUserProperty(property, NotAvailable);
     }
 
-    /// <summary>
-    /// Excludes the user from A/B tests if the first request of the session fails. An error for a duplicate request does not count, because the original
-    /// request can still succeed.
-    /// </summary>
+    /// <summary>Excludes the user from A/B tests if the first request of the session fails.</summary>
     protected override void OnServerResponseError(DataServerRequest request)
     {
         base.OnServerResponseError(request);
+        // A duplicate request does not count as failed, because the original request can still succeed.
         if (!InitialDataServerRequestReceived && request.ErrorType != DataServerRequestError.Duplicate) IsUserEligible = false;
     }
 

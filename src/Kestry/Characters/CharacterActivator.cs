@@ -8,10 +8,8 @@ public interface ICharacterActivator
     void ActivateCharacter(string id, Dictionary<string, object?>? parameters);
 }
 
-/// <summary>
-/// Activates a character, and loads it first if necessary. If several characters are requested, only the one that was requested last is activated, even if the
-/// others need more time to load.
-/// </summary>
+/// <summary>Activates a character, and loads it first if necessary.</summary>
+/// <remarks>If several characters are requested, only the last one is activated, even if the others take longer to load.</remarks>
 public class CharacterActivator : ICharacterActivator
 {
     private string? _pendingID;
@@ -46,8 +44,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore characters other than the requested one. An ID without a descriptor belongs to no other character: then this is the requested character, whose
-        // template contains a wrong ID.
+        // Ignore all characters but the requested one. If no descriptor has this ID, the character is the requested one, but its template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

@@ -35,11 +35,11 @@ public sealed partial class CloudSaving
             {
                 MarkAsEncrypted(key);
                 if (!IsSaved(key)) continue;
+                // True if the key is new, or if an earlier version of the app has downloaded its value without saving that it did.
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // It is unknown whether the service has this value: the key is new, or an earlier version of the app has downloaded the value without
-                    // saving that it did. Therefore, repeat the initial download. If the service has a value, which may be newer, it replaces the local one.
-                    // Otherwise, the local value is uploaded.
+                    // The service may have a newer value. So repeat the initial download, which replaces the local value, or uploads it if the service has
+                    // none.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }

@@ -40,12 +40,10 @@ public sealed partial class CloudSaving
         if (_undeclared.Add(key)) WarnIfMisspelt(key);
     }
 
-    /// <summary>
-    /// Called when a key is saved that <see cref="CloudKeys"/> does not contain. The values of such keys are not synchronized. Logs a warning if
-    /// <see cref="CloudKeys"/> contains a similar key that has no saved value, because one of the two keys is probably misspelt.
-    /// </summary>
+    /// <summary>Logs a warning if a saved key is probably misspelt. Only the values of keys in <see cref="CloudKeys"/> are synchronized.</summary>
     private void WarnIfMisspelt(string key)
     {
+        // If a similar key is declared, but was never saved, it is probably the one that was meant.
         foreach (var declared in _tables.SelectMany(static table => table.SaveKeys))
             if (!HasValue(declared) && Spelling.Hint(declared.KeyName, [key]) is { Length: > 0 } hint)
                 Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": \"{declared.KeyName}\" was never saved{hint}");

@@ -8,10 +8,8 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>
-/// Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices. Sends nothing until the data server
-/// has sent a configuration that enables this. After an installation, the service's values are downloaded once. From then on, local changes are uploaded.
-/// </summary>
+/// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
+/// <remarks>After an installation, the service's values are downloaded once. From then on, local changes are uploaded.</remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
     public const string LogTag = "CloudSaving";
@@ -127,6 +125,7 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
+    /// <summary>False until the data server has sent a configuration that enables cloud saving. Nothing is sent before.</summary>
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
     /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>

@@ -2,11 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>
-/// The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab that has been opened. While the
-/// dashboard is locked, it is transparent, and the game below receives touches. Closing the dashboard deletes its tabs, but the panel is kept until the app
-/// quits.
-/// </summary>
+/// <summary>The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab that has been opened.</summary>
+/// <remarks>Closing the dashboard deletes its tabs, but the panel is kept until the app quits.</remarks>
 public sealed class Dashboard : Component
 {
     private const string TabButtonUri = "com.kestry.debugging.dashboard/TabButton.prefab";

@@ -17,10 +17,7 @@ public sealed class DashboardInitializer : ModuleInitializer
     }
 }
 
-/// <summary>
-/// Opens the dashboard after three quick taps in the upper right corner of the screen. The first time, it asks for the access code. If the dashboard is not
-/// allowed, the taps have no effect.
-/// </summary>
+/// <summary>Opens the dashboard after three quick taps in the upper right corner of the screen. Asks for the access code once per session.</summary>
 public sealed class DashboardActivator : Component
 {
     /// <summary>

@@ -13,9 +13,9 @@ public interface IInventoryService
     /// <summary>Creates an item without adding it to a collection. Null if the item is not defined.</summary>
     IItem? CreateItem(string id, int quantity);
     /// <summary>
-    /// Adds the items that the exchange gives, then removes the items that it costs. Does nothing if this version of the app lacks one of the given items. Does
-    /// not check whether the collection contains the price: see <see cref="IItemExchange.IsSatisfied"/>.
+    /// Adds the items that the exchange gives, then removes the items that it costs. Does nothing if this version of the app lacks one of the given items.
     /// </summary>
+    /// <remarks>Does not check whether the collection contains the price: see <see cref="IItemExchange.IsSatisfied"/>.</remarks>
     void Exchange(ItemCollection collection, IItemExchange exchange);
     /// <summary>Returns the collection with an ID such as "Furniture", ignoring case. It is loaded from its file on first use.</summary>
     ItemCollection GetCollection(string id);

@@ -34,10 +34,8 @@ public sealed class ItemCollection : ICollection<IItem>
 
     // ---- Adding and removing ----
 
-    /// <summary>
-    /// Adds an item. If the collection already contains it, the existing item's quantity increases by one, even if the quantity of the new item is higher. To
-    /// add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
-    /// </summary>
+    /// <summary>Adds an item. If the collection already contains it, the existing item's quantity increases by one.</summary>
+    /// <remarks>To add several units, use <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.</remarks>
     public void Add(IItem item)
     {
         EnsureWritable();
@@ -222,10 +220,8 @@ public sealed class ItemCollection : ICollection<IItem>
         if (GetFilePath(id) is { Length: > 0 } path) Scribe.Delete(path);
     }
 
-    /// <summary>
-    /// Returns an empty string if the ID contains anything but letters, digits, spaces, hyphens and underscores. IDs can be defined by remote
-    /// configurations, and must not lead to files outside the folder.
-    /// </summary>
+    /// <summary>Returns an empty string if the ID contains anything but letters, digits, spaces, hyphens and underscores.</summary>
+    /// <remarks>IDs can be defined by remote configurations, and must not lead to files outside the folder.</remarks>
     public static string GetFilePath(string id)
     {
         ArgumentNullException.ThrowIfNull(id);

@@ -23,14 +23,12 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         OnSuccess();
     }
 
-    /// <summary>
-    /// Returns the fonts from the settings. If none of them is for Hindi, adds an old font for this language, provided that the app contains it. All other
-    /// languages can be displayed with system fonts.
-    /// </summary>
+    /// <summary>Returns the fonts from the settings. If none of them is for Hindi, adds an old font for this language.</summary>
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];
         bool hasHindi = fonts.Exists(static font => font?.Locales.Exists(static locale => locale is not null && locale.Language == s_hindi) == true);
+        // Only Hindi needs a font of its own. All other languages can be displayed with system fonts.
         if (!hasHindi && Resources.Load<Font>(HindiFont) is { } font) fonts.Add(new LocalizedFont(font, [new Locale(s_hindi)]));
         return fonts;
     }

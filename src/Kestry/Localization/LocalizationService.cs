@@ -7,10 +7,8 @@ using Kestry.Saving.Cloud;
 
 namespace Kestry.Localization;
 
-/// <summary>
-/// Uses the language that the player has chosen, or else that of the operating system, or else the default language. Texts that are missing in a language
-/// are taken from its fallbacks.
-/// </summary>
+/// <summary>Uses the language that the player has chosen, or else that of the operating system, or else the default language.</summary>
+/// <remarks>Texts that are missing in a language are taken from its fallbacks.</remarks>
 public sealed class LocalizationService : ILocalizationService
 {
     private const string LogTag = "Localization", StringTableName = "strings";

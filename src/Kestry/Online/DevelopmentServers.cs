@@ -5,10 +5,8 @@ using Kestry.Networking;
 
 namespace Kestry.Configurations;
 
-/// <summary>
-/// Connects the game to local servers that replace those of the publisher during development ("tests/Servers"). The servers save their address and their public
-/// key in the user's data folder. The connection only lasts for one session of the game.
-/// </summary>
+/// <summary>Connects the game to local servers that replace those of the publisher during development ("tests/Servers").</summary>
+/// <remarks>The connection only lasts for one session of the game.</remarks>
 public static class DevelopmentServers
 {
     private static Timer? s_watch;

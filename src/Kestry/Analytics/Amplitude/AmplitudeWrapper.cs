@@ -6,10 +6,8 @@ using Kestry.UserData;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>
-/// Initializes the analytics SDK as soon as its configuration has been loaded from the server. Without an internet connection, uses the configuration
-/// that is stored on this device.
-/// </summary>
+/// <summary>Initializes the analytics SDK as soon as its configuration has been loaded from the server.</summary>
+/// <remarks>Without an internet connection, the SDK uses the configuration that is stored on this device.</remarks>
 public static class AmplitudeWrapper
 {
     private static AmplitudeConfiguration? s_configuration;

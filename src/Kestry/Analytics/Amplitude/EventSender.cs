@@ -5,17 +5,11 @@ using Kestry.Utilities;
 
 namespace Kestry.Analytics.Amplitude;
 
-/// <summary>
-/// Sends events every few seconds, as a list in JSON. Does nothing without a server URL. While the server does not respond, only the latest events
-/// are kept. Events that have not been sent when the app quits are sent at the next launch.
-/// </summary>
-/// <remarks>
-/// Unsent events are written to a file when the window is hidden or closed, and when the server has rejected them. At other times, they only wait in memory
-/// for a few seconds. This avoids writing to the disk after each tap, and little is lost if the app is killed.
-/// </remarks>
+/// <summary>Sends analytics events to a server every few seconds, as a JSON list. Does nothing without a server URL.</summary>
+/// <remarks>Events that have not been sent when the app quits are sent at the next launch.</remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
-    private const int MaxWaitingEvents = 300;
+    private const int MaxWaitingEvents = 300; // while the server does not respond, only the latest events are kept
     private const double SendInterval = 5, MaxSendInterval = 300;
 
     private readonly List<Hashtable> _waiting = [];
@@ -85,6 +79,7 @@ public sealed class EventSender : IAmplitudeSdk
     // Save runs at the end of the frame, after all other components have logged their last events.
     private void SaveSoon() => Scribe.SaveSoon(Save);
 
+    // Not called after each event, because this would write to the disk after each tap. If the app is killed, only the events of the last seconds are lost.
     private void Save()
     {
         if (_newProperties.Count > 0) LogEvent("Facts", null);
@@ -95,17 +90,14 @@ public sealed class EventSender : IAmplitudeSdk
 
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
-    /// <summary>
-    /// Removes the oldest event that contains no changes of user properties. Each change is sent in only one event, and would be lost with that event. If all
-    /// events contain changes, removes the oldest one.
-    /// </summary>
+    /// <summary>Removes the oldest event that contains no changes of user properties. If all events contain changes, removes the oldest one.</summary>
+    /// <remarks>Each change of a user property is sent in only one event, and would be lost with that event.</remarks>
     private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
     private void AddChange(string operation, string name, object value)
     {
-        // Changes of user properties are sent with the next event, which can contain each operation only once for each property. If the same operation is
-        // already waiting for this property, send an event now, because the new change would replace the earlier one. Not needed for "set", which may replace
-        // an earlier change.
+        // An event can contain only one "add", "append" or "once" for each property. If one is already waiting, send it first. A "set" can replace an earlier
+        // one.
         if (operation != "set" && _newProperties[operation] is Hashtable pending && pending.Contains(name)) LogEvent("Facts", null);
         if (_newProperties.Count == 0) _propertiesDeadline = Clock.UnscaledTime + SendInterval;
         if (_newProperties[operation] is not Hashtable changes) _newProperties[operation] = changes = [];

@@ -27,10 +27,8 @@ namespace Kestry.Analytics.Events
 
 namespace Kestry.Analytics.Services
 {
-    /// <summary>
-    /// Creates and logs events that have their own class. Until an event is logged, there is only one object of its class: all callers get this object, and can
-    /// add properties to it.
-    /// </summary>
+    /// <summary>Creates and logs events that have their own class.</summary>
+    /// <remarks>Until an event is logged, there is only one object of its class. All callers get this object, and can add properties to it.</remarks>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();

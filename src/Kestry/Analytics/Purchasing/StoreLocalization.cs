@@ -15,10 +15,8 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
     public string FormatCurrencyString(decimal amount) => format?.Invoke(amount) ?? amount.ToString("C", CultureInfo.CurrentCulture);
 }
 
-/// <summary>
-/// Provides the country and currency of the user's app store account, which do not depend on the language of the device. A desktop computer has no
-/// such account, so the region of the computer is used instead.
-/// </summary>
+/// <summary>Provides the country and currency of the user's app store account. They do not depend on the language of the device.</summary>
+/// <remarks>On a desktop computer, which has no app store account, the region of the computer is used instead.</remarks>
 public static class StoreLocalization
 {
     public const string UnknownCountryCode = "XX", UnknownCurrencyCode = "XXX";

@@ -51,10 +51,8 @@ public abstract class TelemetryService
         if (_queuedEvents is { Count: <= MaxQueuedEvents }) _queuedEvents.Enqueue(new(eventName, parameters is null ? null : new(parameters)));
     }
 
-    /// <summary>
-    /// Sends an event if the service accepts it. Otherwise logs once that the event is not sent: a developer who adds an event may not know the list of
-    /// accepted events, which can be on a server.
-    /// </summary>
+    /// <summary>Sends an event if the service accepts it. Otherwise, logs once that the event is not sent.</summary>
+    /// <remarks>The log message helps developers who add an event: the list of accepted events can be on a server, where they do not see it.</remarks>
     public void LogIfAllowed(string eventName, Dictionary<string, string>? parameters)
     {
         if (CanLogEvent(eventName)) LogEvent(eventName, parameters);

@@ -47,8 +47,7 @@ public static class TelemetryServiceManager
     public static T? GetService<T>() where T : TelemetryService => s_services.GetValueOrDefault(typeof(T).FullName!) as T;
 
     /// <param name="activeServices">
-    /// The class names of the services to activate, such as "AmplitudeTelemetryService" or just "Amplitude". The namespace can be omitted. Also applies to
-    /// services that are added later.
+    /// Class names of the services to activate, such as "AmplitudeTelemetryService" or just "Amplitude". Also applies to services that are added later.
     /// </param>
     public static void UpdateActiveServices(IEnumerable activeServices, bool useAllServices)
     {

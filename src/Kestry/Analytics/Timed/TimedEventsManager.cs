@@ -40,10 +40,8 @@ public sealed class TimedEventsManager : IDisposable
     public float AutoSaveInterval { get; set; } = 5;
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
-    /// <summary>
-    /// An event is reported as soon as it has run for this many seconds, even if it has not ended. An event that ends earlier is not reported yet. If it is
-    /// started again, its time continues from there.
-    /// </summary>
+    /// <summary>An event is reported as soon as it has run for this many seconds, even if it has not ended.</summary>
+    /// <remarks>An event that ends earlier is not reported yet. If it is started again, its time continues from there.</remarks>
     public float FlushThreshold { get; set; }
 
     public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")

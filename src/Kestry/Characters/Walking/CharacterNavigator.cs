@@ -3,10 +3,8 @@ using Kestry.Core;
 
 namespace Kestry.Characters;
 
-/// <summary>
-/// Moves its character to a destination, or lets it follow a target that the player drags. The character slows down before it arrives. While this component
-/// is disabled, the character is an obstacle for others.
-/// </summary>
+/// <summary>Moves its character to a destination, or lets it follow a target that the player drags.</summary>
+/// <remarks>While this component is disabled, the character is an obstacle for others.</remarks>
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
@@ -68,12 +66,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target = null;
     }
 
-    /// <summary>
-    /// Enables the navigation agent while the character walks, and the obstacle while it stands. Disables the other component first, because an obstacle at the
-    /// position of an enabled agent would push the agent away.
-    /// </summary>
+    /// <summary>Enables the navigation agent while the character walks, and the obstacle while it stands.</summary>
     private void SwapAgent(bool isWalking)
     {
+        // Disable the other component first: an obstacle at the position of an enabled agent would push the agent away.
         if (!isWalking && _agent != null) _agent.Enabled = false;
         if (_obstacle != null) _obstacle.Enabled = !isWalking;
         if (isWalking && _agent != null) _agent.Enabled = true;
@@ -139,13 +135,11 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void OnTargetUpdated(ICharacterNavigatorTarget target)
     {
         ArgumentNullException.ThrowIfNull(target);
+        // All characters have the same target, the player's destination marker, but only the active character moves to it.
         if (IsActiveCharacter) SetDestination(target.Position, false);
     }
 
-    /// <summary>
-    /// True if this is the active character, or if there is none. All characters have the same target, the player's destination marker, but only the active
-    /// character moves to it. The others stay where they are, for example on a bench.
-    /// </summary>
+    /// <summary>True if this is the active character, or if there is none.</summary>
     private bool IsActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
     public void InvokeDeanchor() => Guard.Raise(Deanchor, this);

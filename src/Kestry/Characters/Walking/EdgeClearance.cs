@@ -1,21 +1,18 @@
 namespace Kestry.Characters;
 
-/// <summary>
-/// Keeps destinations away from the edge of the navigation mesh. The mesh only leaves space for the width of a character, but a character that walks up to a
-/// wall also needs space for its head.
-/// </summary>
+/// <summary>Keeps destinations away from the edge of the navigation mesh.</summary>
+/// <remarks>The mesh only leaves space for the width of a character. A character that walks up to a wall also needs space for its head.</remarks>
 public static class EdgeClearance
 {
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
-    /// <param name="original">
-    /// The requested position, which may be outside the navigation mesh. <paramref name="destination"/> is the point of the mesh that is nearest to it. If the
-    /// destination is exactly on the edge of the mesh, the direction from the requested position to it points into the mesh.
-    /// </param>
+    /// <param name="original">The requested position, which may be outside the navigation mesh.</param>
+    /// <param name="destination">The point of the navigation mesh that is nearest to <paramref name="original"/>.</param>
     public static Vector3 Apply(Vector3 original, Vector3 destination)
     {
         float clearance = GetClearance(destination, out var edge);
         if (clearance >= MinClearance) return destination;
+        // If the destination is exactly on the edge, use the direction from the requested position, which points into the mesh.
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
         // In a narrow lane, the new position can be too close to the opposite edge. So only use the new position if it is farther from its nearest edge than
         // the old position is.

@@ -6,10 +6,8 @@ namespace Kestry.AssetDelivery;
 /// <summary>Defines when an asset pack is installed on the device.</summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
-/// <summary>
-/// Lists the asset packs in the order in which they are downloaded. Also lists the asset groups whose bundles are in the common pack, which several groups
-/// share. Both lists are read from optional files: without them, all content is part of the app.
-/// </summary>
+/// <summary>Lists the asset packs in the order in which they are downloaded, and the asset groups that are in the common pack.</summary>
+/// <remarks>Both lists are read from optional files. Without these files, all content is part of the app.</remarks>
 public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";

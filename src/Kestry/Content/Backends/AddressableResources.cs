@@ -22,10 +22,8 @@ public sealed class AddressableSettingsAsset : SettingsAsset
     public IReadOnlyList<string> Labels => _labels;
 }
 
-/// <summary>
-/// Creates copies of an asset with <see cref="InstantiateAsync"/>, even if the asset itself is not loaded. Each copy exists until it is destroyed or the
-/// handle is disposed. <see cref="Unload"/> waits until the asset and all copies have finished loading.
-/// </summary>
+/// <summary>Loads an asset. Can also create copies of the asset while it is not loaded: see <see cref="InstantiateAsync"/>.</summary>
+/// <remarks>Each copy exists until it is destroyed or the handle is disposed.</remarks>
 public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
     private readonly List<Handle<SceneObject>> _instantiateOperations = [];
@@ -51,6 +49,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         _loadOperation.Completed += OnLoadCompleted;
     }
 
+    /// <summary>Unloads the asset as soon as the asset and all its copies have finished loading.</summary>
     public override void Unload()
     {
         if (!CheckUsable()) return;

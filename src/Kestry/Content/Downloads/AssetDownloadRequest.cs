@@ -8,11 +8,8 @@ namespace Kestry.Downloads;
 
 public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
 
-/// <summary>
-/// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Coroutines can
-/// wait for a request. When an attempt has succeeded or failed, all event handlers are called and then removed. Handlers that are added later are called for
-/// the next attempt.
-/// </summary>
+/// <summary>Downloads a content file, unless its current version is already on the device.</summary>
+/// <remarks>An old file is only replaced by a complete and verified one. At the end of each attempt, all event handlers are removed.</remarks>
 [Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
 {
@@ -172,10 +169,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Guard.Raise(_handlers.ProgressUpdated, this);
     }
 
-    /// <summary>
-    /// Attaches another request for the same file, so that the file is only downloaded once. When the download ends, <paramref name="other"/> receives the same
-    /// result, and its event handlers are called, too.
-    /// </summary>
+    /// <summary>Attaches another request for the same file, so that the file is only downloaded once.</summary>
+    /// <remarks>When the download ends, <paramref name="other"/> receives the same result, and its event handlers are called, too.</remarks>
     internal void Join(AssetDownloadRequest other)
     {
         CombineCallbacks(this, other);
@@ -310,16 +305,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(maxLength, MaxManifestLength) : maxLength, completed);
     }
 
-    /// <summary>
-    /// The callback receives true if the local file is up to date. Files that were installed with the app are always up to date. Files that are not in the
-    /// server's manifest are up to date unless <see cref="IsKnownOutdated"/> is set.
-    /// </summary>
+    /// <summary>Passes true to the callback if the local file is up to date.</summary>
     private IEnumerator CompareToServerHash(Action<bool> compared)
     {
         var file = Files.GetLocalPath(RelativePath);
         if (file.Length == 0) yield break;
-        if (Files.StreamingAssets.Exists(RelativePath)) compared(true);
-        else if (_serverHash.Length == 0) compared(!IsKnownOutdated);
+        if (Files.StreamingAssets.Exists(RelativePath)) compared(true); // files that were installed with the app are always up to date
+        else if (_serverHash.Length == 0) compared(!IsKnownOutdated); // the server's manifest does not list the file
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 

@@ -7,10 +7,8 @@ namespace Kestry.Downloads;
 [Flags]
 public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued = 8, Yielded = 16, Downloading = 32 }
 
-/// <summary>
-/// Downloads content files. A limited number of requests runs at the same time, the others wait in a queue. Requests for the same file are merged. Pausing
-/// the app cancels all downloads. A new request for the same file then continues where the cancelled one stopped.
-/// </summary>
+/// <summary>Downloads content files. A limited number of requests runs at the same time, the others wait in a queue.</summary>
+/// <remarks>Pausing the app cancels all downloads. A new request for the same file continues where the cancelled one stopped.</remarks>
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {

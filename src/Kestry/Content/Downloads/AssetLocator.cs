@@ -11,13 +11,11 @@ public static class AssetLocator
     /// <summary>Empty if there is no server to download from.</summary>
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
 
-    /// <summary>
-    /// Returns the address of a file on the content server. Returns an empty string if the app has no content server. Always uses HTTPS, except for development
-    /// servers on this machine, which have no certificate.
-    /// </summary>
+    /// <summary>Returns the address of a file on the content server, or an empty string if the app has no content server.</summary>
     public static string GetRemoteUri(string path)
     {
         if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";
+        // Development servers on this machine have no certificate, so they can't use HTTPS.
         var scheme = host.IsLoopback ? Uri.UriSchemeHttp : Uri.UriSchemeHttps;
         return $"{scheme}://{RemoteHost}/{App.Version}/dev/{string.Join('/', path.Split('/').Select(Uri.EscapeDataString))}";
     }

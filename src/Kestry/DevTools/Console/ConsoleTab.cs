@@ -2,11 +2,10 @@ using System.Globalization;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>
-/// Base class of tabs that show a list of messages. Recording starts when the tab is first shown, and continues while other tabs are active. It ends when the
-/// dashboard is closed. If the user has set the tab to run from launch, recording only ends when the app quits. The list of messages is static, so a new tab of
-/// the same type shows the earlier messages again.
-/// </summary>
+/// <summary>Base class of tabs that show a list of messages.</summary>
+/// <remarks>
+/// Recording starts when the tab is first shown, and ends when the dashboard is closed. The user can also let it run from launch until the app quits.
+/// </remarks>
 public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
 {
     public const int DefaultMessageLimit = 200;
@@ -24,7 +23,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         ConsoleIsListening = s_hasNewMessages = s_isShowingMessages = false;
     };
 
-    /// <summary>The recorded messages, the oldest first.</summary>
+    /// <summary>The recorded messages, the oldest first. The list is static, so that a new tab of the same type shows the earlier messages again.</summary>
     protected static List<TEvent> ConsoleEvents { get; } = [];
     /// <summary>Null while the tab is not shown.</summary>
     protected static TLayout? ConsoleLayout { get; private set; }
@@ -78,13 +77,10 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
 
     // ---- Messages ----
 
-    /// <summary>
-    /// Records a message, which is shown in the next frame. Ignores messages that are logged while others are being shown, because showing them could log
-    /// further messages without end.
-    /// </summary>
+    /// <summary>Records a message, which is shown in the next frame.</summary>
     protected static void Add(TEvent message)
     {
-        if (s_isShowingMessages) return;
+        if (s_isShowingMessages) return; // showing a message could log another one, and so on without end
         ConsoleEvents.Add(message);
         s_hasNewMessages = true;
         DestroyExtraEvents();

@@ -97,10 +97,8 @@ public sealed class Draggable : Component, ITouchable
         if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
     }
 
-    /// <summary>
-    /// Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of the screen. Returns the position
-    /// unchanged if the line of sight doesn't meet the plane.
-    /// </summary>
+    /// <summary>Moves a position onto a plane, along the camera's line of sight, so that it still appears at the same point of the screen.</summary>
+    /// <remarks>If the line of sight does not meet the plane, the position is returned unchanged.</remarks>
     /// <param name="axis">The normal of the plane onto which the position is moved.</param>
     /// <param name="offset">The distance from the origin to the plane onto which the position is moved.</param>
     public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)

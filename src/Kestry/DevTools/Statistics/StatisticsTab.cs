@@ -89,16 +89,13 @@ public sealed class StatisticsTabLayout : Component
         _setDefaultProfilersButton?.Click.Add(() => Apply(Statistics.EnableDefaultOptions));
     }
 
-    /// <summary>
-    /// Selects performance counters, shows them in the overlay, and closes the dashboard. The selection applies until the app quits. If
-    /// <see cref="_showStatsOnLaunch"/> is on, the counters whose buttons are on in this tab are saved as well, and the overlay shows them from the next
-    /// launch.
-    /// </summary>
+    /// <summary>Selects performance counters, shows them in the overlay until the app quits, and closes the dashboard.</summary>
     private void Apply(Action selectCounters)
     {
         selectCounters();
         if (int.TryParse(_setSamplingSize?.Value, CultureInfo.InvariantCulture, out int size)) Statistics.SamplingSize = size;
         Statistics.SetupVisualOverlay();
+        // Saves the counters whose buttons are on in this tab, so that the overlay shows them from the next launch.
         if (_showStatsOnLaunch is { Value: true }) SetLaunchValues();
         Objects.FindFirst<Dashboard>()?.Deactivate();
     }

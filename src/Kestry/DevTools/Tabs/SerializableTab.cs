@@ -2,10 +2,8 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>
-/// Base class of dashboard tabs that save the position of their button among all tab buttons. A tab can also be set to start its background work when the app
-/// is launched, before the dashboard is opened.
-/// </summary>
+/// <summary>Base class of dashboard tabs that save the position of their button among all tab buttons.</summary>
+/// <remarks>A tab can also be set to start its background work when the app is launched, before the dashboard is opened.</remarks>
 public abstract class SerializableTab : IContent
 {
     private int _tabIndex = -1;

@@ -9,10 +9,8 @@ public interface ILogger
 
 public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
 
-/// <summary>
-/// The framework's log. The tags of a message name the part of the program that has logged it. Only errors and exceptions are logged. The methods for warnings
-/// and other messages do nothing: they are meant for builds with a more detailed log.
-/// </summary>
+/// <summary>The framework's log. The tags of a message name the part of the program that has logged it.</summary>
+/// <remarks>Only errors and exceptions are logged. The methods for other messages do nothing: they are meant for builds with a more detailed log.</remarks>
 public static class Tracewell
 {
     public const string DefaultTag = "DEFAULT";

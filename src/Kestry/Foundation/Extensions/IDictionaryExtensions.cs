@@ -4,11 +4,8 @@ namespace Kestry.Extensions;
 
 public static class IDictionaryExtensions
 {
-    /// <summary>
-    /// Reads a value from an untyped dictionary, such as parsed JSON or a save file. Numbers, booleans and strings are converted into each other where
-    /// possible, also inside lists and dictionaries. Returns the default if the value is missing or cannot be converted. Enum values are given by name or by
-    /// their index.
-    /// </summary>
+    /// <summary>Reads a value from an untyped dictionary, such as parsed JSON. Returns the default if the value is missing or cannot be converted.</summary>
+    /// <remarks>Numbers, booleans and strings are converted into each other where possible, also inside lists and dictionaries.</remarks>
     public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
     {
         ArgumentNullException.ThrowIfNull(self);

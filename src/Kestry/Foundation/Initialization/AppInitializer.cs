@@ -1,9 +1,7 @@
 namespace Kestry.Initialization;
 
-/// <summary>
-/// Starts the app: initializes one module per frame in the authored order, then the game, and finally runs the post-initialization actions. Modules do not wait
-/// for each other. A module that needs others has to list them as its dependencies, and fails if one of them is not ready.
-/// </summary>
+/// <summary>Starts the app: initializes one module per frame, then the game, and finally runs the post-initialization actions.</summary>
+/// <remarks>Modules do not wait for each other. A module fails if one of its dependencies is not ready.</remarks>
 public sealed class AppInitializer : Component
 {
     internal const string GameInitializerPath = "Initialization/GameInitializer";
@@ -47,8 +45,7 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // Does not check which module has succeeded. If an earlier module reports its success late, this is mistaken for the success of the current module. The
-    // game may then start before the last module is ready.
+    // A late success of an earlier module is mistaken for the success of the current module. The game may then start before the last module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

@@ -27,10 +27,8 @@ public abstract class ModuleInitializer : ScriptableInitializer
         }
     }
 
-    /// <summary>
-    /// Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready. If the module fails while this method is running,
-    /// they throw an exception. If it fails later, they have to call <see cref="ScriptableInitializer.OnFailure"/>.
-    /// </summary>
+    /// <summary>Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready.</summary>
+    /// <remarks>If the module fails, they throw an exception, or call <see cref="ScriptableInitializer.OnFailure"/> after this method has returned.</remarks>
     protected abstract void InitializeModule();
 
     /// <summary>Cancels the initialization by throwing an exception with the given reason.</summary>

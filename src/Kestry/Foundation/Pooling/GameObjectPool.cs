@@ -3,10 +3,8 @@ using Kestry.Patterns.Pooling.Generic;
 
 namespace Kestry.Patterns.Pooling;
 
-/// <summary>
-/// A pool of copies of a template. Unused copies are inactive and stored in a container object below the pool. The pool can also be filled over time, one
-/// copy after the other.
-/// </summary>
+/// <summary>A pool of copies of a template. The pool can also be filled over time, one copy after the other.</summary>
+/// <remarks>Unused copies are inactive, and stored in a container object below the pool.</remarks>
 public class GameObjectPool : Component
 {
     [Authored] private SceneObject? _prefab;

@@ -27,10 +27,8 @@ public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
         _spline!.SetControlPoint(index, point);
     }
 
-    /// <summary>
-    /// Stores the points unchanged. If the curve is relative to its object, they must already be in local space: unlike <see cref="SetControlPoint"/>, this
-    /// method does not convert them from world space.
-    /// </summary>
+    /// <summary>Replaces all points. Unlike <see cref="SetControlPoint"/>, does not convert them from world space.</summary>
+    /// <remarks>If the curve is relative to its object, the points must already be in local space.</remarks>
     public void SetControlPoints(IEnumerable<SplinePoint> points)
     {
         ArgumentNullException.ThrowIfNull(points);

@@ -1,12 +1,10 @@
 namespace Kestry.States;
 
-/// <summary>
-/// Has one current state, which is changed by name. The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be
-/// immediately or later. Looking up a state ignores the case of its name, but names are compared case-sensitively everywhere else.
-/// </summary>
+/// <summary>Has one current state, which is changed by name.</summary>
+/// <remarks>The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be immediately or later.</remarks>
 public sealed class StateMachine
 {
-    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase); // only this lookup ignores the case of names
     private bool _isAutoUpdateEnabled, _isEntering;
     private string _name = "";
     private string? _nextState;
@@ -47,10 +45,8 @@ public sealed class StateMachine
         return _statesByName.GetValueOrDefault(name);
     }
 
-    /// <summary>
-    /// Exits the current state, then enters the state with the given name. If the exit takes a while, a second call with the same name enters the new state
-    /// immediately. If the current state is still being entered, it is not exited until all event handlers for its entry have been called.
-    /// </summary>
+    /// <summary>Exits the current state, then enters the state with the given name.</summary>
+    /// <remarks>If the exit takes a while, a second call with the same name enters the new state immediately.</remarks>
     public void SetState(string name)
     {
         if (name is null)
@@ -65,6 +61,7 @@ public sealed class StateMachine
             return;
         }
         _nextState = name;
+        // A state that is still being entered exits later, when all event handlers for its entry have been called.
         if (!_isEntering) Leave(_state);
     }
 

@@ -1,9 +1,7 @@
 namespace Kestry.States;
 
-/// <summary>
-/// Updates state machines automatically in each frame. A frame has several phases. Each state machine is updated at the start of the phase that its
-/// <see cref="StateMachine.UpdateType"/> selects.
-/// </summary>
+/// <summary>Updates state machines automatically in each frame.</summary>
+/// <remarks>Each state machine is updated at the start of the frame phase that its <see cref="StateMachine.UpdateType"/> selects.</remarks>
 internal static class StatePlayerLoop
 {
     private static readonly List<StateUpdateLoop> s_stateUpdateLoops = [];

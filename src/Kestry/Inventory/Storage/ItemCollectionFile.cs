@@ -5,10 +5,10 @@ using MessagePackSerializer = Kestry.Serialization.MessagePack.MessagePackSerial
 
 namespace Kestry.Inventory.Storage;
 
-// A file contains the ID of the collection, then the class name and the data of each item. Some items can't be read by this version of the app, because their
-// class was removed or their data has changed. They are not added to the collection, but stay at the end of the file, so that a later version can read them.
+// A file contains the ID of the collection, then the class name and the data of each item.
 
-/// <summary>An item that this version of the app cannot read, with its raw data.</summary>
+/// <summary>An item that this version of the app cannot read, because its class was removed or its data has changed.</summary>
+/// <remarks>Such an item is not added to the collection, but stays at the end of the file, so that a later version can read it.</remarks>
 internal sealed record UnknownItem(string Class, StoredValue Record);
 
 /// <summary>Writes a collection to a stream. The caller has to close the stream.</summary>
@@ -49,10 +49,7 @@ public sealed class ItemCollectionWriter : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>
-    /// Writes a collection on another thread. Its data is copied first, so the collection can be changed immediately afterwards. As a test, each item is also
-    /// read back from the copy. An error is logged if an item has lost data. Items that can't be read are not written.
-    /// </summary>
+    /// <summary>Writes a collection on another thread. The collection can be changed immediately afterwards, because its data is copied first.</summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(path);
@@ -65,6 +62,7 @@ public sealed class ItemCollectionWriter : IDisposable
         Scribe.Write(path, file.ToArray(), SafeFile.WriteWithBackup);
     }
 
+    // As a test, the written data is also read back. Logs an error if the item has lost data, and leaves out an item that can't be read.
     private static void Append(IItem item, Stream file)
     {
         var buffer = new MemoryStream();
@@ -139,10 +137,8 @@ public sealed class ItemCollectionReader : IDisposable
         return buffer.Position == buffer.Length ? item : throw new InvalidDataException("The item reads less data than it writes.");
     }
 
-    /// <summary>
-    /// Returns whether the item consists of its class name and exactly one record. A version of the app that does not have this class skips the name and one
-    /// record. If there was a second record, it would misread the rest of the file.
-    /// </summary>
+    /// <summary>Returns whether the item consists of its class name and exactly one record.</summary>
+    /// <remarks>A version of the app that does not have this class skips only one record. With a second one, it would misread the rest of the file.</remarks>
     internal static bool IsOneRecord(MemoryStream buffer)
     {
         var reader = new MessagePackReader(new(buffer.GetBuffer(), 0, (int)buffer.Length));

@@ -6,11 +6,8 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-/// <summary>
-/// Processes one request for an ad. Several ads can be configured for a place in the app, such as the map. The handler loads or shows them one by one until one
-/// succeeds. Each ad service has its own subclass, which loads and shows the ads and reports the results. The request's callback is called when the handler is
-/// destroyed, even if no ad was loaded or shown.
-/// </summary>
+/// <summary>Processes one request for an ad: loads or shows the ads that are configured for a place in the app, one by one until one succeeds.</summary>
+/// <remarks>Each ad service has its own subclass. The request's callback is called when the handler is destroyed, even if no ad was loaded or shown.</remarks>
 public class AdHandler : Component
 {
     internal const string ObjectNameSuffix = "AdHandler";

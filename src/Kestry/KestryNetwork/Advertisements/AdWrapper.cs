@@ -249,8 +249,7 @@ public abstract class AdWrapper
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // Keep the daily count of ads until 24 hours after the first one. If the saved time of the first ad is in the future, the clock was wrong when it was
-        // shown, so reset the count.
+        // Keep the daily count until 24 hours after the first ad. Reset it if the saved time of that ad is in the future, because the clock was wrong then.
         if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);

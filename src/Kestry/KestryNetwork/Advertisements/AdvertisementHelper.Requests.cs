@@ -7,10 +7,8 @@ namespace Kestry.Advertisements;
 // Processes the requests to preload or show an ad, one at a time. For each request, the ad services are tried in order until one of them has an ad.
 public static partial class AdvertisementHelper
 {
-    /// <summary>
-    /// Maximum number of requests that are processed in one frame. If a request ends at once, the next one follows in the same frame, so that an ad that is
-    /// ready appears before the game continues. The limit prevents an endless loop if an event handler repeats its request after each failure.
-    /// </summary>
+    /// <summary>Maximum number of requests that are processed in one frame.</summary>
+    /// <remarks>Prevents an endless loop if an event handler repeats its request after each failure.</remarks>
     private const int MaxRequestsPerCall = 20;
 
     private static readonly HashSet<string> s_countedLocations = [];
@@ -19,10 +17,8 @@ public static partial class AdvertisementHelper
     private static AdRequest? s_request;
     private static bool s_isProcessing;
 
-    /// <summary>
-    /// The getter returns whether remote configuration enables ads. The setter stores whether parents allow interstitials and videos; other types of ads do not
-    /// need their permission.
-    /// </summary>
+    /// <summary>The getter returns whether remote configuration enables ads. The setter stores whether parents allow interstitials and videos.</summary>
+    /// <remarks>Other types of ads do not need the parents' permission.</remarks>
     public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreAllowedByParents = value; }
     internal static bool AreAllowedByParents { get; private set; } = true;
 
@@ -68,6 +64,7 @@ public static partial class AdvertisementHelper
     {
         if (s_isProcessing || App.IsQuitting) return;
         s_isProcessing = true;
+        // If a request ends immediately, process the next one in the same frame, so that an ad that is ready appears before the game continues.
         for (int processed = 0; processed < MaxRequestsPerCall && s_request is null && AdRequestQueue.Get() is { } request; processed++)
         {
             s_request = request;
@@ -78,10 +75,7 @@ public static partial class AdvertisementHelper
         if (s_request is null && AdRequestQueue.Count > 0) DelayCall.ByOneFrame(ProcessQueue);
     }
 
-    /// <summary>
-    /// Queues the ad services in the order of the remote configuration. If the priority type is CYCLE, the services take turns at being the first. But if the
-    /// service whose turn it is has also shown the last ad, it is moved to the end.
-    /// </summary>
+    /// <summary>Queues the ad services in the order of the remote configuration. With the priority type CYCLE, they take turns at being the first.</summary>
     private static void ListServicesToTry()
     {
         s_servicesToTry.Clear();
@@ -89,6 +83,7 @@ public static partial class AdvertisementHelper
             if (GetAdServiceFromName(name) is { } service) s_servicesToTry.Enqueue(service);
         if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE || s_servicesToTry.Count < 2) return;
         for (int i = 0; i < s_serviceIndex % s_servicesToTry.Count; i++) s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
+        // If the first service has also shown the last ad, move it to the end.
         if (s_servicesToTry.Peek().Listener.DidSucceedLastAttempt) s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
     }
 
@@ -105,8 +100,7 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit to the location. Visits are normally counted when the game requests to show an ad. The game does not do this after a
-            // failed preload, so count the visit here.
+            // No ad is due on this visit. Visits are normally counted when the game requests to show an ad, but it does not do this after a failed preload.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);

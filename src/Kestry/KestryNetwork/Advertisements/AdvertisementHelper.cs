@@ -4,10 +4,8 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-/// <summary>
-/// Entry point for ads. Ad services register here, and the game requests ads for its locations. Requests are processed one after the other, and each
-/// ends with exactly one result. If a request is refused, its result is raised before the call returns.
-/// </summary>
+/// <summary>Entry point for ads. Ad services register here, and the game requests ads for its locations.</summary>
+/// <remarks>Requests are processed one after the other, and each ends with exactly one result. A refused request ends before the call returns.</remarks>
 public static partial class AdvertisementHelper
 {
     private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE", LastCountryKey = "_LastCountryInitialized";

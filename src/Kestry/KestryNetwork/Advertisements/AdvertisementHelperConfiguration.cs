@@ -13,9 +13,9 @@ public static class AdvertisementAdConfig
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
     /// <summary>
-    /// After an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> show no more ads, except
-    /// for those that the configuration allows there explicitly.
+    /// After an ad at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> show no more ads.
     /// </summary>
+    /// <remarks>Ads that the configuration explicitly allows at these locations are still shown.</remarks>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
     {
         public static ConditionalRule FromHashtable(Hashtable? table) => new(
@@ -96,10 +96,8 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         CanToggleAdvertisement = document.Read("CanToggleAdvertisement", false);
     }
 
-    /// <summary>
-    /// Returns the minimum time between two ads in seconds, which depends on how often the app has been launched. For example, {"1": 60, "10": 30} means 60
-    /// seconds at first, and 30 seconds from the tenth launch on.
-    /// </summary>
+    /// <summary>Returns the minimum time between two ads in seconds, which depends on how often the app has been launched.</summary>
+    /// <remarks>For example, {"1": 60, "10": 30} means 60 seconds at first, and 30 seconds from the tenth launch on.</remarks>
     private static int GetCooldown(Hashtable intervals)
     {
         int launches = KestryNetworkService.User?.UserTelemetry.TotalNbLaunch ?? 0;

@@ -63,14 +63,13 @@ public static class AppFilter
         !string.IsNullOrEmpty(app) && KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps is { Length: > 0 } apps && apps.Split(',').Contains(app);
 }
 
-/// <summary>
-/// Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled. These are the dates on which this app has noticed
-/// the change. Each date has its own key in the save data. The device's backup contains all dates in a single string.
-/// </summary>
+/// <summary>Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled.</summary>
+/// <remarks>These are the dates on which this app has noticed the change.</remarks>
 public static class KestryNetworkAppInstallationStatus
 {
     private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY", NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";
 
+    // In the save data, each date has its own key. The device's backup contains all dates in a single string.
     private static readonly string s_backupKey = Join("DATE", InstallProxy, UninstallProxy);
 
     internal static void Restore()

@@ -23,10 +23,8 @@ public sealed class CrossPromotionService : ICrossPromotionService
 
 public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
-/// <summary>
-/// Starts the promotion of the publisher's other apps in four steps: the apps' images and videos, the countries in which apps are blocked, the ad settings,
-/// and the modules that show the apps. Each step waits for the server's response to the previous step. Responses may be late or missing.
-/// </summary>
+/// <summary>Starts the promotion of the publisher's other apps in four steps. Each step waits for the server's response to the previous step.</summary>
+/// <remarks>The steps load the apps' images and videos, the countries in which apps are blocked, the ad settings, and the modules that show the apps.</remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {
     [Authored] private ModuleInitializer? _networkInitializer = null;

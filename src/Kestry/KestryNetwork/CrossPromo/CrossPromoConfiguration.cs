@@ -171,12 +171,10 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         KestryNetworkHubCampaignConfiguration.PlaceDesignatedApp(_order);
     }
 
-    /// <summary>
-    /// Saves the index of the app with which the tray starts. If the cycle type is "ResumeCycle", moves on to the next app first, so that the tray starts with
-    /// another app each time.
-    /// </summary>
+    /// <summary>Saves the index of the app with which the tray starts.</summary>
     public void SaveAppCycleSettings()
     {
+        // Move on to the next app first, so that the tray starts with another app each time.
         if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;
         SaveManager.Instance.Save(PositionKey, _cycleIndex);
     }

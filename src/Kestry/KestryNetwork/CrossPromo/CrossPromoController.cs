@@ -45,10 +45,8 @@ public sealed class CrossPromoController : Component
 
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
-    /// <summary>
-    /// Settings of the tray at the current location. When the configuration is read again, a new object replaces this one, but keeps counting how often the
-    /// tray was available and opened in this session.
-    /// </summary>
+    /// <summary>Settings of the tray at the current location.</summary>
+    /// <remarks>When the configuration is read again, a new object replaces this one, but keeps counting how often the tray was available and opened.</remarks>
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
@@ -308,10 +306,7 @@ public sealed class CrossPromoController : Component
         else EvaluateStart();
     }
 
-    /// <summary>
-    /// Shows the icons of the configured apps and hides all others. Hidden icons are not destroyed, because remote configuration may list their apps again,
-    /// and an open age gate may still refer to one of them.
-    /// </summary>
+    /// <summary>Shows the icons of the configured apps and hides all others.</summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
         if (_list != null) _list.ClearScrollController();    // releases the old icons, which has to be done before the tray is filled again
@@ -328,6 +323,7 @@ public sealed class CrossPromoController : Component
             item.SetTextures(icon, _textures.Get(configuration.MaskImagePath), _textures.Get(configuration.HighlightImagePath));
             _items[code] = item;
         }
+        // Hide the other icons instead of destroying them: their apps may be listed again later, and an open age gate may still refer to one of them.
         foreach (var (code, (root, _)) in _createdItems) root.SetActive(_items.ContainsKey(code));
         _hasContent = _items.Count > 0;
         if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();

@@ -140,8 +140,7 @@ public sealed class KestryNetworkHubAgeGate
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
-        // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera also renders the age gate. In portrait
-        // mode, it is turned off while the gate is open, and the game's cameras render the gate.
+        // The hub, which advertises the publisher's other apps, can have its own camera. In landscape mode, this camera also renders the age gate.
         var hub = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
         if (hub is { HasOwnCamera: true } && !isPortrait) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
@@ -153,6 +152,7 @@ public sealed class KestryNetworkHubAgeGate
         };
         gate.Opened += () =>
         {
+            // In portrait mode, the game's cameras render the gate, and the camera of the hub is turned off.
             if (isPortrait) hub?.SwitchCamera(false);
             if (_isCancelled) Close();
         };

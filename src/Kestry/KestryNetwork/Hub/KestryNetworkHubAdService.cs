@@ -7,10 +7,10 @@ using Kestry.Downloads;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>
-/// Preloads and shows the hub. The hub promotes the publisher's other apps: as a popup that appears by itself, or as a list that opens with the hub button.
-/// One popup and one list can be preloaded at the same time, but only one of them can be open.
-/// </summary>
+/// <summary>Preloads and shows the hub, which promotes the publisher's other apps.</summary>
+/// <remarks>
+/// The hub is a popup that appears by itself, or a list that opens with the hub button. One of each can be preloaded, but only one can be open.
+/// </remarks>
 public sealed partial class KestryNetworkHubAdService
 {
     /// <summary>
@@ -55,10 +55,7 @@ public sealed partial class KestryNetworkHubAdService
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
-    /// <summary>
-    /// Downloads all app icons. Images and videos are only downloaded when they are needed. Also registers all of these files with
-    /// <see cref="ContentProvider"/>, which would otherwise delete them when it cleans up its folder.
-    /// </summary>
+    /// <summary>Downloads all app icons. Images and videos are only downloaded when they are needed.</summary>
     private static void Prefetch()
     {
         var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();
@@ -71,6 +68,7 @@ public sealed partial class KestryNetworkHubAdService
             UriExtensions.BuildAssetUri(app.ImageURIInfo, kept);
         }
         var folder = UriExtensions.BuildAssetUri("");
+        // Register all of these files, so that they are not deleted when the folder is cleaned up.
         foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
         foreach (var uri in icons) Media?.Download(uri, static () => Guard.Raise(OnIntialized));
         if (icons.Count == 0) Guard.Raise(OnIntialized);

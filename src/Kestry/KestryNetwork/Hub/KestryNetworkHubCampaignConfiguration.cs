@@ -12,12 +12,12 @@ public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
     public override string Key => "KestryNetworkHub";
 }
 
-/// <summary>
-/// Defines which app is promoted next. NoCycle always promotes the first app. The other modes go through the list: SessionCycle starts with the first app in
-/// each session, ResumeCycle continues where the last session ended.
-/// </summary>
+/// <summary>Defines which app is promoted next.</summary>
 public static class KestryNetworkHubCycle
 {
+    /// <summary>
+    /// NoCycle always promotes the first app. SessionCycle starts with the first app in each session, ResumeCycle continues where the last session ended.
+    /// </summary>
     public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
 
     /// <summary>Returns <see cref="eType.NoCycle"/> if the name is unknown.</summary>
@@ -33,10 +33,8 @@ public sealed class LocationEntry(string type)
     public IReadOnlyList<string> Locations { get; private init; } = [];
     public List<string> Apps { get; private init; } = [];
     public int MaxNbIconToShow { get; private init; }
-    /// <summary>
-    /// If true, the age gate only has to be passed once until the hub closes. Use this with care: the hub stays open while a store page is shown, so a child
-    /// can open further store pages without a gate.
-    /// </summary>
+    /// <summary>If true, the age gate only has to be passed once until the hub closes.</summary>
+    /// <remarks>Use this with care: the hub stays open while a store page is shown, so a child can open further store pages without a gate.</remarks>
     public bool SuppressExitGate { get; private init; }
     public int AppIndex { get; set; }
 

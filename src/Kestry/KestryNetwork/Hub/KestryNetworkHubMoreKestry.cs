@@ -7,10 +7,8 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>
-/// Creates the hub, a view that promotes the publisher's other apps. There is a new hub for each preloaded ad. It is destroyed when it closes. Only one hub is
-/// open at a time.
-/// </summary>
+/// <summary>Creates the hub, a view that promotes the publisher's other apps.</summary>
+/// <remarks>Each preloaded ad gets a new hub, which is destroyed when it closes. Only one hub is open at a time.</remarks>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;

@@ -49,8 +49,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Used if remote configuration does not define locations. No button appears at these two locations, because GetLocation() ignores values that are not
-    // tables. An empty dictionary would be wrong here: it removes a button that is already visible, for example from an earlier configuration.
+    // Used if remote configuration does not define locations. Shows no new button, but keeps a visible one, which an empty dictionary would remove.
     private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";

@@ -14,10 +14,8 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>
-/// Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which promotes these apps. The game chooses the
-/// location. The button appears as soon as there is an app to promote, and disappears with the view that contains it.
-/// </summary>
+/// <summary>Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which promotes these apps.</summary>
+/// <remarks>The game chooses the location. The button appears as soon as there is an app to promote, and disappears with the view that contains it.</remarks>
 public sealed class KestryNetworkHubButtonManager : SubjectObserver
 {
     private const string LogTag = "KestryNetworkHubButton", TemplatePath = "Prefabs/KestryNetworkHubButton/";
@@ -137,8 +135,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <param name="clearCache">
-    /// If true, the button stays hidden until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself, for example when
-    /// the device is online again.
+    /// True to hide the button until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself.
     /// </param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {
@@ -217,15 +214,12 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
     }
 
-    /// <summary>
-    /// Called when the hub was closed or could not be opened. The game may have hidden parts of its UI while the hub was open. This method raises an event,
-    /// whose handlers show these parts again.
-    /// </summary>
+    /// <summary>Called when the hub was closed or could not be opened.</summary>
     private void OnHubClosed()
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;
         KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
-        KestryNetworkHubButtonFinishedCallback();
+        KestryNetworkHubButtonFinishedCallback(); // lets the game show those parts of its UI again that it has hidden while the hub was open
     }
 
     private void OnAdStatusReceived(AdStatusListener listener)

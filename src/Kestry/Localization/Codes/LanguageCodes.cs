@@ -1,10 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>
-/// Language codes with two and three letters. Some languages have two codes with three letters: Alpha3T contains the one that is based on the language's own
-/// name, and Alpha3B the other one.
-/// </summary>
-// The numeric values are stored, so new codes must be added at the end.
+/// <summary>Language codes with two and three letters.</summary>
+/// <remarks>The numeric values are stored, so new codes must be added at the end.</remarks>
 public static class LanguageCodes
 {
     public static class ISO6391
@@ -20,6 +17,7 @@ public static class LanguageCodes
         }
     }
 
+    /// <summary>Some languages have two codes: Alpha3T contains the one that is based on the language's own name, and Alpha3B the other one.</summary>
     public static class ISO6392
     {
         public enum Alpha3B

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>Codes of countries, and of larger regions such as Latin America. Codes that consist of digits start with an underscore.</summary>
-// Codes are stored as their position in the enum, so new ones must be added at the end.
+/// <remarks>Codes are stored as their position in the enum, so new ones must be added at the end.</remarks>
 public static class RegionCodes
 {
     public static class ISO31662

@@ -17,10 +17,8 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     public IReadOnlyList<Locale?>? SupportedLocales { get; private set; }
     /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
-    /// <summary>
-    /// Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones. The player's language and each of its fallbacks
-    /// can have an additional fallback.
-    /// </summary>
+    /// <summary>Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones.</summary>
+    /// <remarks>The player's language and each of its fallbacks can have an additional fallback.</remarks>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
     /// <summary>Texts that have been changed by remote configuration.</summary>

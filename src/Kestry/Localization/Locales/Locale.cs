@@ -15,10 +15,8 @@ public sealed class Locale
     public Region Region { get; }
     public Script Script { get; }
 
-    /// <summary>
-    /// Each of the arguments needs only one code. The names and all other codes are looked up in the lists of ISO and UN standards. For example, the language
-    /// code "en" gets the name "English".
-    /// </summary>
+    /// <summary>Looks up the names and all missing codes in the lists of ISO and UN standards.</summary>
+    /// <remarks>Each argument needs only one code. For example, the language code "en" gets the name "English".</remarks>
     public Locale(Language language, Region region = default, Script script = default)
     {
         if (!s_referenceData.IsLoaded) s_referenceData.Load();

@@ -2,14 +2,11 @@ using System.Text;
 
 namespace Kestry.Localization;
 
-/// <summary>
-/// Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter and start at the character U+D000. Only use this for texts in
-/// that font, because all other fonts can display the original text.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter.</summary>
+/// <remarks>Not used by this app. Only use it for texts in that font, because all other fonts can display the original text.</remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
-    public const int Offset = 0xD000;
+    public const int Offset = 0xD000; // the first character of the font
 
     private const char ShortI = '\u093F', Virama = '\u094D', HeldOpenBrace = '\0', HeldCloseBrace = '\a';
     private const string Reph = "\u0930\u094D", Marks = "\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";
@@ -18,15 +15,12 @@ public sealed class HindiProcessor : ITextProcessor
     private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
-    /// <summary>
-    /// Letters with a dot below. Each one is split into the letter without the dot and the dot itself. The last entry does the opposite: it combines the two
-    /// parts into one letter.
-    /// </summary>
+    /// <summary>Letters with a dot below. Each one is split into the letter without the dot and the dot itself.</summary>
     private static readonly (string Letter, string Parts)[] s_nukta =
     [
         ("\u0958", "\u0915\u093C"), ("\u0959", "\u0916\u093C"), ("\u095A", "\u0917\u093C"), ("\u095B", "\u091C\u093C"),
         ("\u095C", "\u0921\u093C"), ("\u095D", "\u0922\u093C"), ("\u0929", "\u0928\u093C"), ("\u095E", "\u092B\u093C"),
-        ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931")
+        ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931") // the last entry does the opposite: it combines the two parts into one letter
     ];
 
     /// <summary>The replacements are applied in this order. Most combinations of letters are replaced before the single letters that they contain.</summary>
@@ -70,10 +64,8 @@ public sealed class HindiProcessor : ITextProcessor
         return RestoreFormatSpecifiers(Replace(value, s_texts, s_glyphs));
     }
 
-    /// <summary>
-    /// Reverses <see cref="Process"/>, but does not move letters back to their original positions. A few glyphs stand for several texts. These glyphs are
-    /// converted to the first text in the table.
-    /// </summary>
+    /// <summary>Reverses <see cref="Process"/>, but does not move letters back to their original positions.</summary>
+    /// <remarks>A few glyphs stand for several texts. These glyphs are converted to the first text in the table.</remarks>
     public string Revert(string value)
     {
         value = Replace(ReplaceFormatSpecifiers(value), s_glyphs, s_texts);
@@ -139,10 +131,7 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>
-    /// Moves the Hindi letter r if no vowel follows it. In a text, this letter is stored before the next syllable, but the font needs it after that syllable.
-    /// At the end of a word, it is not moved.
-    /// </summary>
+    /// <summary>Moves the Hindi letter r behind the next syllable, where the font needs it, if no vowel follows the letter.</summary>
     public static string ReplaceHalfR(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -150,7 +139,7 @@ public sealed class HindiProcessor : ITextProcessor
         for (int i = value.IndexOf(Reph, StringComparison.Ordinal); i > 0; i = value.IndexOf(Reph, i + 1, StringComparison.Ordinal))
         {
             int start = i + Reph.Length, end = start + 1;
-            if (start == value.Length || char.IsWhiteSpace(value[start])) continue;
+            if (start == value.Length || char.IsWhiteSpace(value[start])) continue; // at the end of a word, the letter is not moved
             while (end < value.Length && Marks.Contains(value[end])) end++;
             value = value[..i] + value[start..end] + replacement + value[end..];
         }

@@ -70,12 +70,10 @@ public partial class KestryAnimator
         return null;
     }
 
-    /// <summary>
-    /// Resets the triggers of all clips. Clips that were added at runtime have no trigger. The animator would log an error for each unknown trigger name, but
-    /// it ignores unknown hashes. So the triggers are reset by their hashes.
-    /// </summary>
+    /// <summary>Resets the triggers of all clips.</summary>
     private void ResetTriggers()
     {
+        // Clips that were added at runtime have no trigger. The animator ignores unknown hashes, but would log an error for each unknown name.
         foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
     }
 

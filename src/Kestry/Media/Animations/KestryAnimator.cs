@@ -2,10 +2,8 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Animations;
 
-/// <summary>
-/// Plays the animations of an object by name. Each animation starts immediately or is queued. Idle animations are played when there are no others. Observers
-/// are notified of each start and end. Needs an animator on this object or below it, with <see cref="Controller.PlaysByName"/> set in its controller.
-/// </summary>
+/// <summary>Plays the animations of an object by name, immediately or from a queue. Plays idle animations when there are no others.</summary>
+/// <remarks>Needs an animator on this object or below it, with <see cref="Controller.PlaysByName"/> set in its controller.</remarks>
 public partial class KestryAnimator : Subject
 {
     public const string RootName = "Root";
@@ -124,20 +122,17 @@ public partial class KestryAnimator : Subject
         Begin(animationName, parameters, replaced);
     }
 
-    /// <summary>
-    /// Calls the callback of the current animation, which is about to be replaced, and returns the name of that animation. The callback stays registered, and
-    /// is called again when the same animation ends the next time.
-    /// </summary>
+    /// <summary>Calls the callback of the current animation, which is about to be replaced, and returns the name of that animation.</summary>
+    /// <remarks>The callback stays registered, and is called again when the same animation ends the next time.</remarks>
     private string Interrupt()
     {
         var replaced = TakeLastName();
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which the caller is going to replace, too. Report the end of the first animation here, and return the
-        // name of the second one, so that the caller can report its end.
+        // The callback has started another animation, which the caller is going to replace, too. Report the end of the first animation here.
         Notify(OnAnimationEnded, replaced);
-        return TakeLastName();
+        return TakeLastName(); // the caller reports the end of the second animation
 
         string TakeLastName()
         {
@@ -255,10 +250,8 @@ public partial class KestryAnimator : Subject
         Notify(OnAnimationEnded, ended);
     }
 
-    /// <summary>
-    /// Returns whether the current animation has reached its end. The clip's end event alone does not prove this: during a transition, the event can also come
-    /// from the previous clip.
-    /// </summary>
+    /// <summary>Returns whether the current animation has reached its end.</summary>
+    /// <remarks>The clip's end event alone does not prove this: during a transition, the event can also come from the previous clip.</remarks>
     private bool IsAtEnd(string name, out bool loops)
     {
         loops = false;

@@ -24,15 +24,13 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
-    /// <param name="sfxTag">
-    /// If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored. However, if that effect is already
-    /// ending and the new loop clip is a different one, a new effect replaces it.
-    /// </param>
+    /// <param name="sfxTag">If there already is an effect with this tag, it is restarted with its own clips, and the given clips are ignored.</param>
     /// <param name="fadeIn">If true, the loop fades in, and the clips for the beginning and the end are skipped.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;
         var existing = LoopingSFXs.GetValueOrDefault(sfxTag);
+        // An effect that is already ending is replaced if the new loop clip is a different one.
         if (existing is { IsEnding: true } && existing.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (existing is not null)
         {

@@ -56,10 +56,8 @@ public sealed partial class AudioManager
     public void PauseVOSFX() => AudioPause.Request(this, Sounds.Voices);
     public void ResumeVOSFX() => AudioPause.Release(this, Sounds.Voices);
 
-    /// <summary>
-    /// Plays a voice clip. If there is no clip, or voices are disabled, <see cref="VOSFXComplete"/> is still called in the next frame, because the caller may
-    /// be waiting for it. While voices are paused, the call is delayed.
-    /// </summary>
+    /// <summary>Plays a voice clip, and calls <see cref="VOSFXComplete"/> when it has ended.</summary>
+    /// <remarks>If there is no clip, or voices are disabled, VOSFXComplete is called in the next frame, because the caller may be waiting for it.</remarks>
     private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {
         if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // VOSFXComplete will be called when the current clip ends

@@ -2,10 +2,8 @@ using Kestry.Pausing;
 
 namespace Kestry.Audio;
 
-/// <summary>
-/// Plays all sounds that have no position in the world: music, effects, voices and the sound of videos. The only instance is created on first use and kept
-/// across scenes. After it has been destroyed, no new one is created, so that the cleanup of other objects can't bring it back.
-/// </summary>
+/// <summary>Plays all sounds that have no position in the world: music, effects, voices and the sound of videos.</summary>
+/// <remarks>The only instance is created on first use and kept across scenes.</remarks>
 [UnscaledTime]
 public sealed partial class AudioManager : Component
 {
@@ -15,7 +13,7 @@ public sealed partial class AudioManager : Component
 
     private static readonly object s_focusLoss = new();
     private static AudioManager? s_instance;
-    private static bool s_isDestroyed;
+    private static bool s_isDestroyed; // no new instance is created then, so that the cleanup of other objects can't bring the manager back
 
     [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
     [Authored] private float _musicVolume = 1, _uiMusicVolume = 1, _backgroundMusicVolume = 1, _sfxVolume = 1, _vosfxVolume = 1;

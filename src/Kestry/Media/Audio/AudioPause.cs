@@ -17,10 +17,8 @@ public enum Sounds
     All = 255
 }
 
-/// <summary>
-/// Pauses groups of sounds on behalf of several owners. Each owner releases only its own pause, and a group resumes when no owner pauses it any more.
-/// Sounds that are muted in the settings stay muted.
-/// </summary>
+/// <summary>Pauses groups of sounds on behalf of several owners. A group resumes when no owner pauses it any more.</summary>
+/// <remarks>Sounds that are muted in the settings stay muted.</remarks>
 public static class AudioPause
 {
     private static readonly Dictionary<object, Sounds> s_requests = new(ReferenceEqualityComparer.Instance);

@@ -34,12 +34,10 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>
-    /// Stops the loop and plays the end clip. If looping effects have been paused ever since this effect was started, the player has not heard anything of it.
-    /// In that case, the end clip is skipped.
-    /// </summary>
+    /// <summary>Stops the loop and plays the end clip.</summary>
     public void Stop()
     {
+        // If looping effects have been paused ever since this effect was started, the player has not heard it. Then skip the end clip.
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
         if (BeginAudioSource != null) BeginAudioSource.Stop();
         if (LoopAudioSource != null) LoopAudioSource.Stop();

@@ -1,9 +1,7 @@
 namespace Kestry.Audio;
 
-/// <summary>
-/// An audio source for music. A new fade starts at the current volume and replaces the previous fade. Only a fade-out can't be replaced, so music that is
-/// ending never gets louder again.
-/// </summary>
+/// <summary>An audio source for music. A new fade starts at the current volume and replaces the previous fade.</summary>
+/// <remarks>Only a fade-out can't be replaced, so music that is ending never gets louder again.</remarks>
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {
     private TaskHandle? _fade;

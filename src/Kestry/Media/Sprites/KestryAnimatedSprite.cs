@@ -148,8 +148,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        // Stop the previous behaviour. If this code was called by one of its event handlers, the previous behaviour is still in the middle of an update. In
-        // that case, Stop also cancels the rest of that update.
+        // Stop the previous behaviour. If one of its event handlers has called this method, Stop also cancels the rest of the update that raised the event.
         Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;

@@ -2,10 +2,8 @@ using Kestry.Assets;
 
 namespace Kestry.Sprites;
 
-/// <summary>
-/// Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the display. If the renderer has a custom material,
-/// only the texture of that material is replaced.
-/// </summary>
+/// <summary>Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the display.</summary>
+/// <remarks>If the renderer has a custom material, only the texture of that material is replaced.</remarks>
 public class KestrySprite : Component
 {
     public const float DefaultDpi = 132, DefaultScreenScale = 1;
@@ -312,13 +310,11 @@ public class KestrySprite : Component
         else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture; // changes only this renderer's copy of the material
     }
 
-    /// <summary>
-    /// Returns false if other code has set a custom material. The materials of the sprite atlas are not custom. The material for the default resolution is one
-    /// of them, even if the sprite now uses another resolution: content files may contain it.
-    /// </summary>
+    /// <summary>Returns false if other code has set a custom material.</summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {
         if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
+        // Content files may contain the atlas material for the default resolution. It is not custom, even if the sprite now uses another resolution.
         return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
 
         bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));

@@ -5,8 +5,7 @@ namespace Kestry.Sprites;
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
-    // Changes each time that a clip is started or stopped. Code that calls event handlers compares the value before and after the call. If it is different, a
-    // handler has changed the clip.
+    // Changes each time that a clip is started or stopped. Shows whether an event handler has changed the clip.
     private int _playbackId;
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }
@@ -63,10 +62,7 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
 
     protected abstract int GetNextFrame(out bool animCompleted);
 
-    /// <summary>
-    /// Shows a frame and raises its event. Also raises the events of the frames that were skipped since the previous frame. Even if the clip is played in
-    /// reverse, these are the frames that follow the previous one in the clip.
-    /// </summary>
+    /// <summary>Shows a frame and raises its event. Also raises the events of the frames that were skipped since the previous frame.</summary>
     protected virtual void SetFrame(int nextFrame)
     {
         if (nextFrame == PreviousFrame || CurrentClip is not { } clip || clip.ClipFrames.Count == 0) return;
@@ -75,6 +71,7 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         AnimatedSprite!.SwitchCollection(frame.SpriteAtlas);
         AnimatedSprite.SpriteId = frame.SpriteId;
         PreviousFrame = nextFrame;
+        // Even if the clip is played in reverse, the skipped frames are those that follow the previous one in the clip.
         int steps = nextFrame - from + (nextFrame < from ? count : 0), playbackId = _playbackId;
         for (int i = 1; i <= steps && playbackId == _playbackId; i++)
             if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent) AnimatedSprite.TriggerFrameEvent(index);

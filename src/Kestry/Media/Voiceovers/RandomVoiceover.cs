@@ -3,10 +3,8 @@ namespace Kestry.Voiceovers;
 /// <summary>Decides whether a cooldown applies to the whole collection, or only to the voiceover that was played.</summary>
 public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
 
-/// <summary>
-/// Exhaustive: plays each voiceover once, and then none at all. PreviousExcluded: plays each voiceover once, and then starts again, but never plays the same
-/// one twice in a row. PreviousIncluded: plays any voiceover at any time.
-/// </summary>
+/// <summary>Exhaustive plays each voiceover once, and then none at all. PreviousIncluded plays any voiceover at any time.</summary>
+/// <remarks>PreviousExcluded plays each voiceover once, and then starts again, but never plays the same one twice in a row.</remarks>
 public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
 
 /// <summary>Plays one of its voiceovers at random.</summary>

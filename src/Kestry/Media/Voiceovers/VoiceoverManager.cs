@@ -3,10 +3,8 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>
-/// Decides when voiceovers are played. When the delay of a voiceover is over, it is started, queued or ignored, or it interrupts the current one. The start
-/// and end callbacks are also called for ignored voiceovers, because callers may wait for them. They are not called for cancelled voiceovers.
-/// </summary>
+/// <summary>Decides when voiceovers are played. After its delay, a voiceover is started, queued or ignored, or it interrupts the current one.</summary>
+/// <remarks>The start and end callbacks are also called for ignored voiceovers, because callers may wait for them, but not for cancelled voiceovers.</remarks>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
@@ -215,8 +213,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Each voiceover of a sequence restarts the cooldown of the sequence, so that the cooldown is measured from the last voiceover. Remove the running
-        // cooldown first, because RaiseStarted would not replace it.
+        // Each voiceover of a sequence restarts the cooldown of the sequence. Remove the running cooldown first, because RaiseStarted would not replace it.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -276,8 +273,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip, so don't call it while another request is playing the same clip. Two such requests exist if a voiceover is requested again
-        // while it is playing: the second one is ignored, and ends immediately.
+        // OnEnded unloads the clip. Don't call it while the same clip is playing, for example if a second request for the clip has just been ignored.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

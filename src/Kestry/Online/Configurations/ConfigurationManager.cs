@@ -4,10 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>
-/// Provides the values of the remote configuration "Configurations", which any code can read by name. Developers can switch to a copy of this configuration,
-/// and change the values in the copy.
-/// </summary>
+/// <summary>Provides the values of the remote configuration "Configurations", which any code can read by name.</summary>
+/// <remarks>Developers can switch to a copy of this configuration, and change the values in the copy.</remarks>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
     public delegate void ConfigManagerInitialized();
@@ -24,10 +22,8 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public ConfigurationManagerConfiguration? CurrentConfiguration => _currentConfiguration;
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
-    /// <summary>
-    /// Loads the remote configuration on the first call. Developers can also use a copy of the configuration and change its values. Each call of this method
-    /// switches back to the original, and resets the copy to the original values.
-    /// </summary>
+    /// <summary>Loads the remote configuration on the first call.</summary>
+    /// <remarks>Each call also switches back from the developers' copy to the original configuration, and resets the values of the copy.</remarks>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();

@@ -6,10 +6,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>
-/// Base class of remote configurations, whose values can be changed after the release of the app. The default values are defined in the code. They are replaced
-/// by the values in a JSON document on this device. When the data server sends a newer document, its values replace those.
-/// </summary>
+/// <summary>Base class of remote configurations, whose values can be changed after the release of the app.</summary>
+/// <remarks>
+/// The default values in the code are replaced by those in a JSON document on this device, and later by a newer document from the data server.
+/// </remarks>
 public abstract class DynamicConfiguration : SettingsAsset
 {
     public enum Location { None = 0, Local = 1, DataServer = 2, AbTest = 8 }
@@ -106,15 +106,13 @@ public abstract class DynamicConfiguration : SettingsAsset
         Guard.Raise(ServerResponseReceived, this);
     }
 
-    /// <summary>
-    /// Warns if there is no JSON document for this configuration. Configurations of the framework do not need one. For these, only warns if there is a document
-    /// with a similar name, because this name is probably misspelt.
-    /// </summary>
+    /// <summary>Warns if there is no JSON document for this configuration.</summary>
     private void WarnIfMissing()
     {
         if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
         const string folder = "Configs/";
         var hint = Spelling.Hint(Key, Files.Below(folder).Select(static file => file.Path[folder.Length..]));
+        // Configurations of the framework do not need a document. For these, only warn if there is one with a similar name, which is probably misspelt.
         if (hint.Length > 0 || GetType().Assembly != typeof(DynamicConfiguration).Assembly)
             Log.WarnOnce($"{GetType().Name}: document \"{folder}{Key}.json\" not found{hint}, nor received from the servers; the default values are used");
     }
@@ -179,10 +177,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>
-    /// Called for each received JSON document before anything else, and can change it. Afterwards, the document is compared with the previous one, which is in
-    /// <see cref="Configuration"/>, and the values of the new document are read.
-    /// </summary>
+    /// <summary>Called for each received JSON document before anything else, and can change it.</summary>
+    /// <remarks>Afterwards, the document is compared with the previous one, <see cref="Configuration"/>, and its values are read.</remarks>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }

@@ -9,10 +9,8 @@ namespace Kestry.Configurations;
 
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
-/// <summary>
-/// Requests the JSON documents of all remote configurations from the data server. Many documents can be requested with a single query. Only accepts documents
-/// with the server's signature, and keeps them on this device for the next session.
-/// </summary>
+/// <summary>Requests the JSON documents of all remote configurations from the data server, many of them with a single query.</summary>
+/// <remarks>Only accepts documents with the server's signature, and keeps them on this device for the next session.</remarks>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
@@ -168,13 +166,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback) =>
         IsOffline || RequestDocument(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
 
-    /// <summary>
-    /// Returns the copy on this device, and requests the current document from the server. The query contains the hash of the copy, so that the server does not
-    /// send an unchanged document again.
-    /// </summary>
+    /// <summary>Returns the copy on this device, and requests the current document from the server.</summary>
     private static JsonFile? RequestDocument(string key, Action<DataServerRequest>? callback)
     {
         var cached = ReadVerified(key);
+        // The query contains the hash of the copy, so that the server does not send an unchanged document again.
         new DataServerRequest(key) { RequestCallback = callback, WriteToDisk = true, Hash = cached?.GetHash() }.Send();
         return cached;
     }
@@ -253,8 +249,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            // HandleSendingError() marks the requests as unsent. Wait until the loop in BatchCycle() has ended, because it would find these requests and send
-            // the same query every second.
+            // HandleSendingError() marks the requests as unsent. Wait until the loop in BatchCycle() has ended, because it would send them again every second.
             yield return null;
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
@@ -297,8 +292,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Finds the request that belongs to an entry in the server's response. The entry is equal to the key of the request, but some servers add the hash from the
-    // query, as in "key:hash".
+    // Finds the request for an entry in the server's response. The entry is the key of the request, but some servers add the hash, as in "key:hash".
     private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 
@@ -354,13 +348,11 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         RemoveCanceled();
     }
 
-    /// <summary>
-    /// Reports an error to one request. The callback may immediately request the document again. That new request waits in the queue, because an endless loop
-    /// would follow if it failed at once.
-    /// </summary>
+    /// <summary>Reports an error to one request.</summary>
     private void ReportFailure(DataServerRequest request, DataServerRequestError kind, string message)
     {
         request.SetError(kind, message);
+        // If the callback requests the document again, that new request waits in the queue. If it failed at once, an endless loop would follow.
         _isReportingFailure = true;
         request.RequestComplete();
         _isReportingFailure = false;

@@ -59,13 +59,11 @@ public sealed class DataServerClientCache
         Scribe.Write(GetFilePath(key), bytes, SafeFile.Write);
     }
 
-    /// <summary>
-    /// Changes the player's location. Each location has its own files, so all documents are copied from the old location to the new one. Returns false if the
-    /// location is the same.
-    /// </summary>
+    /// <summary>Changes the player's location. Returns false if the location is the same.</summary>
     public bool Move(string country, string region)
     {
         if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;
+        // Each location has its own files, so copy all documents from the old location to the new one.
         if (Directory.Exists(Folder))
             foreach (var key in Directory.GetDirectories(Folder)) Read(Path.GetFileName(key));
         (_locale.CountryCode, _locale.RegionCode) = (country, region);

@@ -8,10 +8,8 @@ public interface IFilter
     void Process(FilterableConfiguration configuration, object? data);
 }
 
-/// <summary>
-/// A filter with a list of entries. If the conditions of an entry are met, its "Overrides" replace values of the configuration. If several entries override the
-/// same value, the last one takes precedence.
-/// </summary>
+/// <summary>A filter with a list of entries. If the conditions of an entry are met, its "Overrides" replace values of the configuration.</summary>
+/// <remarks>If several entries override the same value, the last one takes precedence.</remarks>
 public abstract class ConfigurationFilter : IFilter
 {
     public class Keys

@@ -4,10 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>
-/// A configuration that can have different values for certain dates, regions, save data or devices. The block "Filters" of its JSON document contains these
-/// special values and their conditions. If the conditions are met, the special values replace the normal ones before the document is read.
-/// </summary>
+/// <summary>A configuration that can have different values for certain dates, regions, save data or devices.</summary>
+/// <remarks>The block "Filters" of its JSON document contains these special values and their conditions.</remarks>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
@@ -99,8 +97,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         return null;
     }
 
-    // Sorts the names of the filters by priority, from the lowest number to the highest. Filters with higher numbers take precedence. If several filters have
-    // the same number, the first one keeps it. Each of the others gets the next smaller number that is not used yet.
+    // Sorts the names of the filters by priority, from the lowest number to the highest. Filters with higher numbers take precedence.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();
@@ -112,6 +109,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             else
                 Tracewell.LogWarningFormat(LogTag,
                     "Old format of filter detected for JSON: {0}. This may still work but filter priorities or content could be wrong when dealing with multiple filters.", fileKey);
+            // If several filters have the same number, the first one keeps it. Each of the others gets the next smaller number that is not used yet.
             while (ordered.ContainsKey(priority)) priority--;
             ordered[priority] = name;
         }

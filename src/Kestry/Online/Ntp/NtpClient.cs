@@ -26,13 +26,11 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         _activeRequest.Send();
     }
 
-    /// <summary>
-    /// Ends the request, and returns its callbacks, which the caller still has to call. The fields are cleared before that, so that a callback can request the
-    /// time again, which starts a new request.
-    /// </summary>
+    /// <summary>Ends the request, and returns its callbacks, which the caller still has to call.</summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {
         var callbacks = (_responseReceived, _timeoutElapsed);
+        // Clear the fields before the callbacks are called, so that a callback can start a new request.
         (_responseReceived, _timeoutElapsed, _activeRequest) = (null, null, null);
         return callbacks;
     }

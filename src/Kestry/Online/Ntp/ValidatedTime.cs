@@ -92,9 +92,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         if (IsTrusted is var isTrusted && isTrusted != wasTrusted) Guard.Raise(TrustChanged, isTrusted);
     }
 
-    /// <summary>
-    /// Usually, a time that is earlier than the last one is rejected. Returns true if it should be accepted: it is much earlier, and a second response confirms
-    /// it. Otherwise, a single response that is years ahead by mistake would block all correct ones for years.
+    /// <summary>Returns true if a time that is much earlier than the last one should be accepted, because a second response confirms it.</summary>
+    /// <remarks>Without such corrections, a single response that is years ahead by mistake would block all correct ones for years.</remarks>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;

@@ -4,10 +4,8 @@ using Kestry.Utilities;
 
 namespace Kestry.AgeGates;
 
-/// <summary>
-/// Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment. Then it either shows a new question, or reports
-/// the final result. It does not close the view.
-/// </summary>
+/// <summary>Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment.</summary>
+/// <remarks>After a result, either a new question follows, or the final result is reported. The view is not closed.</remarks>
 public partial class AgeGate : Component
 {
     private static UserInfo? s_userInfo;

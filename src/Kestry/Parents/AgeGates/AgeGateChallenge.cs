@@ -87,8 +87,7 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
-        // Assign the topmost camera that draws the canvas on its new layer. The previous camera may be disabled or below another one. In that case, the canvas
-        // would be hidden, or would receive no touches.
+        // Use the topmost camera that draws the canvas on its new layer. With another camera, the canvas could be hidden, or receive no touches.
         if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)

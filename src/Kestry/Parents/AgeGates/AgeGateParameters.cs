@@ -5,10 +5,8 @@ public static class AgeGateParameters
 {
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
-    /// <summary>
-    /// Key of a value that the caller gets back after the age gate. When the gate closes, it triggers an action of the <see cref="Flow.FlowManager"/>. This
-    /// action receives the value together with the <see cref="Result"/>.
-    /// </summary>
+    /// <summary>Key of a value that the caller gets back after the age gate.</summary>
+    /// <remarks>When the gate closes, it passes the value and the <see cref="Result"/> to an action of the <see cref="Flow.FlowManager"/>.</remarks>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
     public const string SaveBirthYear = "SAVE_BIRTHYEAR", MaxAttempts = "MAX_ATTEMPTS";

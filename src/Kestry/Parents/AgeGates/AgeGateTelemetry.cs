@@ -4,10 +4,8 @@ using Kestry.Saving;
 
 namespace Kestry.AgeGates
 {
-    /// <summary>
-    /// Collects the properties of the current age gate and logs them in telemetry events: what has opened the gate, to which app it leads, the questions and
-    /// the answers. Each part of the game adds the properties that are available there. A property is kept until it is overwritten or cleared.
-    /// </summary>
+    /// <summary>Collects the properties of the current age gate, such as the questions and the answers, and logs them in telemetry events.</summary>
+    /// <remarks>Each part of the game adds the properties that are available there. A property is kept until it is overwritten or cleared.</remarks>
     public static class AgeGateTelemetry
     {
         public static class Keys

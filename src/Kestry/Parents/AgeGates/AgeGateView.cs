@@ -7,11 +7,8 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>
-/// The view of an age gate. While it is open, it turns off multi-touch, and uses random numbers from a new seed. The game's multi-touch setting and random
-/// state are restored before the result is reported, so that the game continues as before. The result is reported exactly once, no matter how the view is
-/// closed.
-/// </summary>
+/// <summary>The view of an age gate. Its result is reported exactly once, no matter how the view is closed.</summary>
+/// <remarks>The open view turns off multi-touch, and uses random numbers from a new seed. Both are restored before the result is reported.</remarks>
 public class AgeGateView : KUIView
 {
     private const string SuccessAction = "SUCCESS", CloseAction = "CLOSE";
@@ -130,13 +127,13 @@ public class AgeGateView : KUIView
         if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
         if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
-        // Use the type of challenge that the caller requests. Without a request, use the type that is configured for the part of the game that has opened the
-        // gate. Set the number of attempts last, because each new challenge resets it.
+        // Use the type of challenge that the caller requests, or else the one that is configured for the part of the game that has opened the gate.
         var type = ParseChallengeType(parameters.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);
         _ageGate.ChooseChallenge();
         _ageGate.Enabled = true;
+        // Set the number of attempts last, because each new challenge resets it.
         if (parameters.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
 
         void ApplyFlag(string key, Action<bool> set)

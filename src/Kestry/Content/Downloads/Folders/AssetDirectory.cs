@@ -12,10 +12,8 @@ public abstract class AssetDirectory
 
     // ---- Path validation ----
 
-    /// <summary>
-    /// Whether a relative path stays inside the folder that it is combined with, on all operating systems. Paths in manifests and addresses can't be trusted:
-    /// they could lead to other files.
-    /// </summary>
+    /// <summary>Whether a relative path stays inside the folder that it is combined with, on all operating systems.</summary>
+    /// <remarks>Paths in manifests and addresses can't be trusted: they could lead to files outside this folder.</remarks>
     public static bool IsInside(string? relativePath) => !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
 
     /// <summary>Whether a path names a content file or the server's manifest, and not one of the downloader's own files.</summary>

@@ -42,14 +42,11 @@ public sealed class LocalManifestData : ManifestData
     public bool Downloading { get; set; }
     public bool Exists { get; set; }
 
-    /// <summary>
-    /// Copies the hash and the date from another entry if they are set there. <see cref="Downloading"/> and <see cref="Exists"/> are only copied if the other
-    /// entry is from a local manifest, because entries from the server don't have them.
-    /// </summary>
+    /// <summary>Copies the values of another entry, except for a hash or date that is not set there.</summary>
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
-        if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists);
+        if (data is LocalManifestData local) (Downloading, Exists) = (local.Downloading, local.Exists); // entries from the server don't have these values
     }
 
     internal override Hashtable Write()

@@ -2,10 +2,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// Names a content file and its latest version on the server. When the file has been downloaded, this entry is saved in a second file beside it, which shows
-/// later which version is on the device.
-/// </summary>
+/// <summary>Names a content file and its latest version on the server.</summary>
+/// <remarks>After the download, this entry is saved in a second file beside the content file. It shows which version is on the device.</remarks>
 public sealed class ManifestEntry
 {
     public const string RequestExtension = ".manifest", AssetExtension = ".asset_manifest";

@@ -6,10 +6,8 @@ namespace Kestry.Downloads;
 /// <summary>Problems with the content, which are reported as analytics events of the same name.</summary>
 public enum ManifestErrors { InternetNotAvailable = 0, ServerManifestMissing = 1, ServerMissingFile = 2, ServerNotAvailable = 3 }
 
-/// <summary>
-/// Compares the downloaded files with the server's manifest, and updates those that have changed. Files that are new on the server are not downloaded
-/// until they are requested.
-/// </summary>
+/// <summary>Compares the downloaded files with the server's manifest, and updates those that have changed.</summary>
+/// <remarks>Files that are new on the server are not downloaded until they are requested.</remarks>
 public static class ManifestManager
 {
     private const string LogTag = nameof(ManifestManager), BulkRequestTag = "ManifestManagerBulkRequest";

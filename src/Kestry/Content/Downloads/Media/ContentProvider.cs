@@ -6,10 +6,8 @@ using Kestry.Hardware;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// Downloads images and videos, and keeps them on this device. The downloads run one after another; if one fails, the next one starts. If a file is already
-/// on this device, the events are raised before <see cref="Download"/> returns.
-/// </summary>
+/// <summary>Downloads images and videos one after another, and keeps them on this device.</summary>
+/// <remarks>If a file is already on this device, the events are raised before <see cref="Download"/> returns.</remarks>
 public sealed class ContentProvider
 {
     /// <summary>A request to delete all files in a folder that are no longer needed. <see cref="Uri"/> is one of the files to keep.</summary>
@@ -151,10 +149,7 @@ public sealed class ContentProvider
         return texture;
     }
 
-    /// <summary>
-    /// Loads a texture from a PNG or JPEG file. Null if the file is missing or damaged. Damaged files are deleted, so that they are downloaded again in the
-    /// next session. If the file's name contains "mask", the texture has only one channel.
-    /// </summary>
+    /// <summary>Loads a texture from a PNG or JPEG file. Returns null if the file is missing or damaged.</summary>
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
@@ -167,7 +162,7 @@ public sealed class ContentProvider
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
             if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
             Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
-            File.Delete(filePath);
+            File.Delete(filePath); // so that it is downloaded again in the next session
             return null;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -179,10 +174,7 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>
-    /// Announces that <see cref="QueueCachedAssetsCleanup"/> will be called once more. Each of these calls names a file that has to be kept. If fewer calls
-    /// than announced were made when the app quits, the list of these files is incomplete, so no files are deleted.
-    /// </summary>
+    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>, which names a file that has to be kept.</summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
@@ -193,6 +185,7 @@ public sealed class ContentProvider
 
     private static void CleanUp()
     {
+        // If some of the announced calls are missing, the list of files to keep is incomplete. Then no files are deleted.
         if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
         var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
         var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();

@@ -3,10 +3,8 @@ using System.Threading;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// Writes a download to a temporary file. If the download is interrupted, the next request only has to download the missing part. The version of the file is
-/// saved next to it, so that parts of different versions are never combined. If the server responds with an error, nothing is written.
-/// </summary>
+/// <summary>Writes a download to a temporary file. If the download is interrupted, the next request only has to download the missing part.</summary>
+/// <remarks>The version of the file is saved next to the temporary file, so that parts of different versions are never combined.</remarks>
 public sealed class AssetDownloadHandler : DownloadHandler
 {
     private const string VersionSuffix = ".version";
@@ -35,10 +33,8 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
-    /// <summary>
-    /// True if the response contains the file or its missing part. Also true if the server responds that no part is missing (status 416). In this case, the
-    /// file's hash still has to be checked.
-    /// </summary>
+    /// <summary>True if the response contains the file or its missing part, or if no part is missing (status 416).</summary>
+    /// <remarks>After status 416, the file's hash still has to be checked.</remarks>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
     public bool IsWhole => _isComplete && IsContent && _request!.ResponseHeaders.ContainsKey("Content-Length");
@@ -55,8 +51,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
     /// <summary>
-    /// Has to be called before the request is sent. If a part of the file is already on this device, requests only the rest, and returns true. This only works
-    /// for updates of files in the local manifest. The first download of a file always starts from the beginning.
+    /// Requests only the missing part if the other part is already on this device, and then returns true. Has to be called before the request is sent.
     /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {
@@ -73,6 +68,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         return HasResumed = true;
     }
 
+    // Only updates of files in the local manifest can be resumed. The first download of a file always starts from the beginning.
     private bool CanResume(out string version)
     {
         version = ReadVersion();

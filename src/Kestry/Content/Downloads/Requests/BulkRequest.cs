@@ -2,10 +2,8 @@ using Kestry.Types.Coroutines;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// Downloads several files, each with a request of its own, one after another. Succeeds if all of these requests do. A file that is already being downloaded
-/// for another request is not downloaded twice: the bulk request waits for that download.
-/// </summary>
+/// <summary>Downloads several files, one after another. Succeeds if all of these downloads do.</summary>
+/// <remarks>If a file is already being downloaded for another request, the bulk request waits for that download instead of starting a second one.</remarks>
 public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 {
     private readonly List<string> _paths, _queue = [];

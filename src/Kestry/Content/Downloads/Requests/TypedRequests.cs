@@ -56,10 +56,10 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     /// <summary>The request does not destroy this texture.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
-    /// <summary>
-    /// Returns the downloaded image, which is decoded on each call. If the download has failed, returns the fallback texture while the event handlers of this
-    /// request are being called, and null after that.
-    /// </summary>
+    /// <summary>Returns the downloaded image, which is decoded on each call.</summary>
+    /// <remarks>
+    /// If the download has failed, returns the fallback texture while the event handlers of this request are being called, and null after that.
+    /// </remarks>
     public override Texture? GetRequestContents()
     {
         if (_primaryTextureSuccessful) LoadFromDisk();

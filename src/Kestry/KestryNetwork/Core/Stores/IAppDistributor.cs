@@ -65,10 +65,8 @@ public sealed class AmazonAppStore : AppDistributor
         KestryNetworkNativeUtilities.OpenAmazonStore("amzn://apps/android?p=" + Uri.EscapeDataString(appIdentifier));
 }
 
-/// <summary>
-/// Not used by this app, which is not available in this store. The methods of this class identify the app by the entry "id" in their dictionary of parameters,
-/// and ignore their parameter for the app identifier.
-/// </summary>
+/// <summary>Not used by this app, which is not available in this store.</summary>
+/// <remarks>The methods identify the app by the entry "id" in their dictionary of parameters, and ignore their parameter for the app identifier.</remarks>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)
