@@ -27,8 +27,8 @@ public sealed class RewardsService : IRewardsService
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        // If the items of the earned rewards can't be loaded, discard the queue of these rewards, too. They can then be earned again. Otherwise, players would
-        // claim them without getting any items.
+        // If the items of the earned rewards can't be loaded, discard these rewards, too. Then they can be earned again, instead of being claimed without
+        // items.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
@@ -65,10 +65,8 @@ public sealed class RewardsService : IRewardsService
         counter.ThresholdReached += Earn;
     }
 
-    /// <summary>
-    /// Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards. Otherwise, points that can only
-    /// earn this reward would earn nothing until the player has claimed it.
-    /// </summary>
+    /// <summary>Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards.</summary>
+    /// <remarks>Without this call, points that can only earn this reward would earn nothing until the player has claimed it.</remarks>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
         if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));
@@ -111,8 +109,7 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // The saved number of points may be wrong. If it is higher than the sum of all thresholds in the table, reduce it. Otherwise, it would exceed the
-        // threshold of each remaining reward, and the next point would earn them all.
+        // A saved number of points that exceeds the sum of all thresholds is wrong. Reduce it, or the next point would earn all remaining rewards.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
@@ -154,16 +151,13 @@ public sealed class RewardsService : IRewardsService
         Save();
     }
 
-    /// <summary>
-    /// Claims the rewards one after another. If a reward is not claimed immediately, the following ones wait for it. Rewards that are not claimable yet are
-    /// skipped and stay in the queue.
-    /// </summary>
+    /// <summary>Claims the earned rewards one after another. If a reward is not claimed immediately, the following ones wait for it.</summary>
     public void ClaimEarnedRewards()
     {
         for (int index = 0; _current is null && index < _earnedRewards.Count;)
             if (GetReward(_earnedRewards[index]) is not { IsClaimed: false } reward) Discard(_earnedRewards[index]);
             else if (reward.IsClaimable) Claim(reward);
-            else index++;
+            else index++; // the reward is not claimable yet and stays in the queue
         SaveImmediately();
     }
 
@@ -211,15 +205,14 @@ public sealed class RewardsService : IRewardsService
         _current = null;
     }
 
-    /// Completes claims that were interrupted by a crash, so that no items are given twice. An unclaimed reward loses those items that the player already owns.
-    /// A reward that is marked as claimed loses all of them. Has to be called after all rewards were added.
-    /// </summary>
+    /// <summary>Completes claims that were interrupted by a crash, so that no items are given twice. Has to be called after all rewards were added.</summary>
     public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
         bool isInterrupted = false;
         foreach (var (id, items) in _earnedItems.ToArray())
         {
             bool isClaimed = GetReward(id) is { IsClaimed: true };
+            // An unclaimed reward loses those items that the player already owns. A reward that is marked as claimed loses all of them.
             if (items.RemoveAll(item => isClaimed || isOwned(item)) == 0) continue;
             isInterrupted = true;
             if (items.Count > 0) continue;
@@ -264,8 +257,7 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Writes to disk without delay. The inventory already contains the claimed items, and is on disk. If the app were killed before the disk also shows that
-    // the reward is claimed, the player would get the items again.
+    // Writes to disk without delay. The inventory on disk already contains the claimed items: if the app were killed now, the player would get them again.
     private void SaveImmediately()
     {
         Save();

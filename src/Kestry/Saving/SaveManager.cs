@@ -11,10 +11,8 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving;
 
-/// <summary>
-/// Saves the player's progress, and everything else that outlasts a session, under string keys. Secure keys are stored in the signed save file, all
-/// others in the preferences. Changes are written to disk shortly afterwards.
-/// </summary>
+/// <summary>Saves the player's progress, and everything else that outlasts a session, under string keys.</summary>
+/// <remarks>Secure keys are stored in the signed save file, all others in the preferences. Changes are written to disk shortly afterwards.</remarks>
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
@@ -171,10 +169,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         Preferences.Delete(key);
     }
 
-    /// <summary>
-    /// Returns whether to read the value of this key from the save file, and not from the preferences. True for registered keys, and for keys that only the
-    /// save file contains. If both contain an unregistered key, the value in the preferences is newer.
-    /// </summary>
+    /// <summary>Returns whether to read the value of this key from the save file, and not from the preferences.</summary>
+    /// <remarks>If both contain an unregistered key, the value in the preferences is newer.</remarks>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
     // ---- Loading and saving all values ----

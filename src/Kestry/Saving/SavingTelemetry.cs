@@ -47,16 +47,12 @@ public static class SaveManagerTelemetry
     public static void LogException(string logType, SavingTelemetryEventType eventType, Exception exception) =>
         LogEvent(logType, eventType, new() { ["EXCEPTION"] = $"{exception.GetType().Name} {exception.HResult:X}" });
 
-    /// <summary>
-    /// Reports a save file that was rejected because its signature is wrong. The event contains the wrong signature and the names of the saved values, but not
-    /// the values themselves, which are private. It only contains a short hash of the correct signature, because the full one could be used to make the changed
-    /// file valid.
-    /// </summary>
+    /// <summary>Reports a save file that was rejected because its signature is wrong.</summary>
     public static void LogException(string logType, Exceptions.InvalidSignatureException? error) =>
         LogEvent(logType, SavingTelemetryEventType.MismatchedHash, error is null ? null : new()
         {
             ["expectedSignature"] = error.ExpectedSignature is { } expected ? Convert.ToBase64String(expected) : "null",
-            ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null",
-            ["signedData"] = error.SignedKeys ?? "null"
+            ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null", // only a short hash: the correct signature could be used to make the changed file valid
+            ["signedData"] = error.SignedKeys ?? "null" // the names of the saved values, but not the values, which are private
         });
 }

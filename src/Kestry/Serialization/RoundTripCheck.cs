@@ -8,14 +8,8 @@ using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization;
 
-/// <summary>
-/// Checks that an object survives saving: deserializes the data that was just written, and compares the result with the original. Throws if anything is
-/// missing, so that the loss is noticed now, and not at the next launch.
-/// </summary>
-/// <remarks>
-/// An object passes the check if all of its fields have the same values after saving and loading. Fields that are not meant to be saved may differ. A
-/// collection passes if all of its elements are still there. The check creates each object a second time, so constructors must not have side effects.
-/// </remarks>
+/// <summary>Checks that an object survives saving: deserializes the data that was just written, and compares the result with the original.</summary>
+/// <remarks>The check creates each object a second time, so constructors must not have side effects.</remarks>
 internal sealed class RoundTripCheck
 {
     private const string Rule = "Only these are saved: public members that can be set, all fields of [Serializable] types, and the elements of collections. "
@@ -26,16 +20,15 @@ internal sealed class RoundTripCheck
     /// <summary>Objects that were already compared, with their deserialized copies. If data was lost, Loss describes the difference.</summary>
     private readonly Dictionary<object, (object Read, string? Loss)> _compared = new(ReferenceEqualityComparer.Instance);
 
+    /// <summary>Throws if data would be lost, so that the loss is noticed now, and not at the next launch.</summary>
     /// <param name="read">Deserializes the object from the data that was just written.</param>
     public static void Check(object? saved, Func<object?> read)
     {
         if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"Saving would lose data: {saved?.GetType()}{loss}. {Rule}");
     }
 
-    /// <summary>
-    /// Deserializes an object that was just serialized, and throws if this fails. Does not compare the two objects, because types with their own formatter can
-    /// omit data on purpose.
-    /// </summary>
+    /// <summary>Deserializes an object that was just serialized, and throws if this fails.</summary>
+    /// <remarks>Does not compare the two objects, because types with their own formatter can omit data on purpose.</remarks>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)
     {
@@ -86,16 +79,12 @@ internal sealed class RoundTripCheck
         _ => saved.Equals(read)
     };
 
-    /// <summary>
-    /// Compares in UTC, because the local time can be different: when daylight saving time begins, one hour is skipped, and a time within this hour is
-    /// restored as one hour later.
-    /// </summary>
+    /// <summary>Compares in UTC, because a local time can change when it is saved.</summary>
+    /// <remarks>When daylight saving time begins, one hour is skipped. A time within this hour is restored as one hour later.</remarks>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
-    /// <summary>
-    /// Returns the string as it is restored from a file. This can differ from the original: if the string was truncated within a surrogate pair, the remaining
-    /// half is replaced when the string is saved.
-    /// </summary>
+    /// <summary>Returns the string as it is restored from a file, which can differ from the original.</summary>
+    /// <remarks>If the string was truncated within a surrogate pair, the remaining half is replaced when the string is saved.</remarks>
     private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 
     // ---- Records ----

@@ -15,12 +15,10 @@ public struct TouchHit(Transform colliderTransform, float distance, int fingerId
     public int FingerId { get; set; } = fingerId;
     public TouchPriority TouchPriority { get; set; } = priority;
 
-    /// <summary>
-    /// Sorts by priority. If the priorities are equal, a hit of the camera that is drawn on top comes first, because the distances of different cameras can't
-    /// be compared. Hits of the same camera are sorted by distance.
-    /// </summary>
+    /// <summary>Sorts by priority, then by camera. Hits of the same camera are sorted by distance.</summary>
     public readonly int CompareTo(TouchHit other) =>
         TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)
+        // A hit of the camera that is drawn on top comes first, because the distances of different cameras can't be compared.
         : Camera != other.Camera ? Camera.IsOver(other.Camera, Camera) ? 1 : -1
         : Distance.CompareTo(other.Distance);
 

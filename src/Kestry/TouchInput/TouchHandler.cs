@@ -30,24 +30,21 @@ public sealed class TouchHandler
     /// <summary>Whether a new touch cancels those that the handler has claimed before. Requires <see cref="HandleMultipleTouch"/>.</summary>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
-    /// <summary>
-    /// Maximum duration of a tap in seconds, for objects that can only be tapped. If a touch lasts longer or moves away, this handler loses it. The touch is
-    /// then offered to handlers of low priority, such as that of the ground, as if it had just begun. If null, the handler keeps each touch until it ends.
-    /// </summary>
+    /// <summary>Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch until it ends.</summary>
+    /// <remarks>A touch that lasts longer or moves away is offered to handlers of low priority, such as that of the ground, as if it had just begun.</remarks>
     [Authored] public float? TapTimeout { get; set; }
-    /// <summary>
-    /// True if a tap on this object sends a character to it. The camera follows the character, so the object can slide away from under the finger. For this
-    /// reason, a touch still counts as a tap if it lasts long, or if it is no longer on the object when it ends. And a second tap at the same position on the
-    /// screen counts as a repetition of the first tap.
-    /// </summary>
+    /// <summary>True if a tap on this object sends a character to it.</summary>
+    /// <remarks>
+    /// The camera follows the character, so the object can slide away from under the finger. A touch that ends beside the object still counts as a tap.
+    /// </remarks>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }
     /// <summary>
-    /// The camera that converts positions between the screen and the scene: <see cref="AssignedCamera"/> or, if that is null, the camera whose ray hit the
-    /// object last. Before the first touch, this is the main camera. Another camera would give wrong positions, because each has its own scale.
+    /// The camera that converts positions between the screen and the scene. Another camera would give wrong positions, because each has its own scale.
     /// </summary>
+    /// <remarks>If <see cref="AssignedCamera"/> is null, this is the camera whose ray hit the object last, or the main camera before the first touch.</remarks>
     public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
     /// <summary>The touches that the handler has claimed, by ID. Each value is the state of the touch when it began.</summary>
@@ -76,10 +73,7 @@ public sealed class TouchHandler
     public override string ToString() =>
         $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
 
-    /// <summary>
-    /// Returns whether a new touch counts as the only one on the screen. Ignores touches that end in this frame. If several touches begin in the same frame,
-    /// for example those of a whole hand, the first of them counts as the only one.
-    /// </summary>
+    /// <summary>Returns whether a new touch counts as the only one on the screen. Ignores touches that end in this frame.</summary>
     private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
@@ -88,6 +82,7 @@ public sealed class TouchHandler
         {
             var other = Input.GetTouch(i);
             if (other.Id == touchId) isPassed = true;
+            // If several touches begin in the same frame, for example those of a whole hand, the first of them counts as the only one.
             else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
         }
         return true;

@@ -3,10 +3,10 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.TouchInput;
 
-/// <summary>
-/// Dispatches touches to scene objects with a collider; the mouse counts as a touch. A new touch is offered to the handlers of the objects under it, by
-/// priority and distance. Those that claim it receive its moves and its end.
-/// </summary>
+/// <summary>Dispatches touches to scene objects with a collider. The mouse counts as a touch.</summary>
+/// <remarks>
+/// A new touch is offered to the handlers of the objects under it, by priority and distance. Those that claim it receive its moves and its end.
+/// </remarks>
 [UnscaledTime]
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
@@ -138,10 +138,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _isHandlingTouches = isHandlingTouches;
     }
 
-    /// <summary>
-    /// Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object. Each caller has its own block, so a view that has
-    /// opened doesn't end the block of a loading screen.
-    /// </summary>
+    /// <summary>Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object.</summary>
+    /// <remarks>Each caller has its own block, so a view that has opened does not end the block of a loading screen.</remarks>
     public void Block(object blocker)
     {
         CancelTouchesAndMouse();
@@ -174,14 +172,12 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Returns the object to which a new touch at this screen position would be offered first, or null.</summary>
     public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(new(QueryId, position, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
-    /// <summary>
-    /// Returns the object that a tap would press, or null. This is the first object under the tap if it is a button or has a 2D collider. Otherwise, it is the
-    /// first object to which a tap would send the character, even if it is behind other objects.
-    /// </summary>
+    /// <summary>Returns the object that a tap would press, or null.</summary>
     private SceneObject? FindTapTarget(Vector2 position)
     {
         if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
+        // A tap on any other object sends the character to the first walk target under the finger, even if it is behind other objects.
         foreach (var hit in _previousTouchHits[QueryId])
             if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget) return hit.ColliderTransform.Object;
         return null;
@@ -214,9 +210,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>
-    /// Returns the phase of the touch that the mouse simulates. A press is always followed by an end, even if the click was shorter than a frame. While the
-    /// button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.
+    /// Returns the phase of the touch that the mouse simulates. A press is always followed by an end, even if the click was shorter than a frame.
     /// </summary>
+    /// <remarks>While the button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.</remarks>
     private TouchPhase UpdateMousePhase(Vector2 position)
     {
         if (Input.MousePressed(_defaultMouseId))
@@ -301,10 +297,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    /// <summary>
-    /// Cancels the touch for handlers that only accept taps, if it lasts too long or moves too far. It is then offered to handlers of low priority, such as the
-    /// camera control and the ground.
-    /// </summary>
+    /// <summary>Cancels the touch for handlers that only accept taps, if it lasts too long or moves too far.</summary>
+    /// <remarks>The touch is then offered to handlers of low priority, such as the camera control and the ground.</remarks>
     private void ReofferIfNotTap(TouchEvent touch)
     {
         bool isReleased = false;
@@ -337,16 +331,14 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    /// <summary>
-    /// Sends an event to the handlers that have claimed the touch, the latest first. If a handler's object has been deactivated, its touch is cancelled,
-    /// because an invisible object can't be pressed or dragged.
-    /// </summary>
+    /// <summary>Sends an event to the handlers that have claimed the touch, the latest first.</summary>
     private void Deliver(TouchEvent touch)
     {
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            // An invisible object can't be pressed or dragged, so cancel its touch.
             if (handler.Owner is { ActiveInHierarchy: false }) EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             else if (touch.Phase != TouchPhase.Moved) EndClaim(i, touch);
             else
@@ -357,13 +349,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    /// <summary>
-    /// Ends a handler's claim to a touch, and notifies the handler. The claim is removed first: if the handler's callback calls
-    /// <see cref="TouchHandler.CancelAllTouches"/>, the handler would otherwise be notified twice of the end of this touch.
-    /// </summary>
+    /// <summary>Ends a handler's claim to a touch, and notifies the handler.</summary>
     private void EndClaim(int index, TouchEvent touch)
     {
         var handler = _activeTouchHandlers[index];
+        // Remove the claim first. If the handler calls CancelAllTouches, it would otherwise be notified twice of the end of this touch.
         handler.ClaimedTouches.Remove(touch.FingerId);
         if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(index);
         Notify(handler, touch);
@@ -386,11 +376,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     // ---- Hit testing ----
 
-    /// <summary>
-    /// Warns about new handlers whose objects have no collider. The check takes place one frame after a handler was registered, because an object that
-    /// registers in
-    /// <c>OnWake</c> may get its collider right after that.
-    /// </summary>
+    /// <summary>Warns about new handlers whose objects have no collider.</summary>
+    /// <remarks>Called one frame after the registration, because an object that registers in <c>OnWake</c> may get its collider right after that.</remarks>
     private void WarnAboutMissingColliders()
     {
         foreach (var handler in _newTouchHandlers)
@@ -427,10 +414,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (missed.Count > 0) Log.WarnOnce($"{main.Name}: what this camera shows receives no touches; add a CameraSetup with \"AddToTouchManager\": true to its object");
     }
 
-    /// <summary>
-    /// Returns the objects under a new touch, except those that the UI covers. Not used for moves, because a touch that has started on an object in the scene
-    /// may slide under the UI.
-    /// </summary>
+    /// <summary>Returns the objects under a new touch, except those that the UI covers.</summary>
+    /// <remarks>Not used for moves, because a touch that has started on an object in the scene may slide under the UI.</remarks>
     /// <param name="topUI">The topmost UI element under the touch, or null.</param>
     private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
     {

@@ -1,9 +1,9 @@
 namespace Kestry.TouchInput;
 
 /// <summary>
-/// Determines the order in which a new touch is offered to the objects under it. Among objects of the same priority, the nearest one comes first. Objects that
-/// the UI covers are not offered the touch.
+/// Determines the order in which a new touch is offered to the objects under it. If several have the same priority, the nearest one comes first.
 /// </summary>
+/// <remarks>Objects that the UI covers are not offered the touch.</remarks>
 public enum TouchPriority
 {
     /// <summary>Controls that must receive a touch before all other objects, such as directional buttons, and dialogs that have to be answered.</summary>

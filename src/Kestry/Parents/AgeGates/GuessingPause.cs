@@ -1,9 +1,7 @@
 namespace Kestry.AgeGates;
 
-/// <summary>
-/// The time between a wrong answer and the next question. Only used for questions to which random taps would soon find the right answer. It grows with each
-/// wrong answer. All age gates share it, so it doesn't end when a gate is closed and opened again.
-/// </summary>
+/// <summary>The time between a wrong answer and the next question, which grows with each wrong answer.</summary>
+/// <remarks>Only used for questions to which random taps would soon find the right answer.</remarks>
 internal static class GuessingPause
 {
     // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor between them, and MaxPause is in
@@ -12,7 +10,7 @@ internal static class GuessingPause
     private const double ForgetDelay = 600;                  // seconds; wrong answers no longer count if there was none for this long after the last pause
 
     private static int s_wrongAnswers;
-    private static double s_end;
+    private static double s_end; // shared by all age gates, so that the pause does not end when a gate is closed and opened again
 
     static GuessingPause() => Statics.Resetting += static () => (s_wrongAnswers, s_end) = (0, 0);
 

@@ -25,8 +25,7 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog now, and not after the age gate. If the dialog were still open, it would close itself when the gate closes, and CloseView would then
-        // close the view below it.
+        // Close the dialog now. After the age gate, the dialog would already have closed itself, and CloseView would close the view below it.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

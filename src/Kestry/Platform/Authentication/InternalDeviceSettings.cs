@@ -3,10 +3,8 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Authentication;
 
-/// <summary>
-/// Settings for two older ways to detect that a device belongs to the publisher: by a file with the publisher's signature, and by a connection to the
-/// publisher's internal network. Without this asset, neither works.
-/// </summary>
+/// <summary>Settings for two older ways to detect that a device belongs to the publisher. Without this asset, neither works.</summary>
+/// <remarks>Such a device has a file with the publisher's signature, or is connected to the publisher's internal network.</remarks>
 [ResourcePath("Authentication/Staff")]
 public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {

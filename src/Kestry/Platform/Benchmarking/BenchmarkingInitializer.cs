@@ -17,16 +17,16 @@ public sealed class BenchmarkingSettings : ModuleSettings
     public BenchmarkingSplashScreen? SplashScreen => _splashScreen;
 }
 
-/// <summary>
-/// Runs the benchmarks at the first launch, and again when the graphics card or its driver has changed. Then suggests a quality level that suits the device.
-/// The initialization is complete when all benchmarks have ended.
-/// </summary>
+/// <summary>Runs the benchmarks at the first launch, and again when the graphics card or its driver has changed.</summary>
+/// <remarks>When all benchmarks have ended, suggests a quality level that suits the device, and completes the initialization.</remarks>
 public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
 {
     /// <summary>Key of the preference that describes the graphics card and driver for which the saved scores are valid.</summary>
     private const string TestedCardKey = "Benchmark graphics card";
 
-    /// <summary>True if the benchmarks have not run on this graphics card yet. False if there is no window: the results of an earlier launch are used then.</summary>
+    /// <summary>
+    /// True if the benchmarks have not run on this graphics card yet. False if there is no window: the results of an earlier launch are used then.
+    /// </summary>
     private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
 
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;

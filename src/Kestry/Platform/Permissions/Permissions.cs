@@ -24,10 +24,8 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// <summary>Does nothing on a desktop computer, which has no such settings. A phone would open them.</summary>
     public static void GoToPrivacySettings() { }
 
-    /// <summary>
-    /// Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED". A desktop computer does not ask the
-    /// user, and calls the method in the next frame.
-    /// </summary>
+    /// <summary>Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED".</summary>
+    /// <remarks>A desktop computer does not ask the user, and calls the method in the next frame.</remarks>
     public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 

@@ -1,9 +1,7 @@
 namespace Kestry.UserData;
 
-/// <summary>
-/// Replaces two parts of a phone's system: the storage in which earlier versions saved values outside the save data, and the service that backs up the save
-/// data. A desktop computer has neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.
-/// </summary>
+/// <summary>Replaces two services of a phone: a storage that earlier versions of the app used, and the backup of the save data.</summary>
+/// <remarks>A desktop computer has neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.</remarks>
 public static class GoogleBackupInterop
 {
     public const string NoValue = "{}";

@@ -4,10 +4,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.UserData;
 
-/// <summary>
-/// Moves the player's private ID to the user data. Earlier versions of the app stored it in other locations. Each method returns the ID that it has moved, or
-/// an empty string. If several locations contain an ID, the one that is moved last is used.
-/// </summary>
+/// <summary>Moves the player's private ID to the user data. Earlier versions of the app stored it in other locations.</summary>
+/// <remarks>Each method returns the ID that it has moved, or an empty string. If several locations contain an ID, the one that is moved last is used.</remarks>
 public static class LegacyDataConverter
 {
     private const string NetworkRecordKey = "KestryNetwork", NetworkIdKey = "KestryID", LogTag = "UserData";

@@ -5,10 +5,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>
-/// Converts values for storages that can only save simple types. Numbers, dates and the like are saved as text without losing precision. Objects are serialized
-/// as JSON and encoded in Base64.
-/// </summary>
+/// <summary>Converts values for storages that can only save simple types.</summary>
+/// <remarks>Numbers, dates and the like are saved as text without losing precision. Objects are serialized as JSON and encoded in Base64.</remarks>
 public static class SavingHelper
 {
     private static readonly ISerializer s_serializer = new JsonSerializer();
@@ -50,10 +48,8 @@ public static class SavingHelper
         _ => TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text)
     };
 
-    /// <summary>
-    /// Returns the fallback and logs a warning if the saved value cannot be read, for example because an update of the app has changed its type. The saved
-    /// value stays unchanged until it is overwritten.
-    /// </summary>
+    /// <summary>Returns the fallback and logs a warning if the saved value cannot be read, for example because an update has changed its type.</summary>
+    /// <remarks>The saved value stays unchanged until it is overwritten.</remarks>
     internal static T? ReadIfPossible<T>(string key, Func<T?> read, T? fallback)
     {
         try

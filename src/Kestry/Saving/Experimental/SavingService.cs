@@ -3,13 +3,11 @@ using Kestry.Debugging;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>
-/// Saves values in an ordered list of storages. Some storages accept any key: for these, <c>ContainsKey("*")</c> returns true. A new value is written to each
-/// storage that already contains the key. If the first storage does not contain it, the value is also written to all storages that accept any key. When
-/// loading, the last storage in the list that has a value takes precedence.
-/// </summary>
+/// <summary>Saves values in an ordered list of storages. When loading, the last storage in the list that has a value takes precedence.</summary>
+/// <remarks>A new value is written to each storage that already contains the key.</remarks>
 public class SavingService : ISavingService
 {
+    /// <summary>Storages that accept any key return true for <c>ContainsKey("*")</c>.</summary>
     public const string Wildcard = "*";
     private const string SaveKeyMetadataProviderName = "SaveKeyMetadataProvider";
 
@@ -59,6 +57,7 @@ public class SavingService : ISavingService
                 store.Set(key, value);
                 firstHasIt |= i == 0;
             }
+            // If the first storage does not contain the key, the value is also written to all storages that accept any key.
             else if (!firstHasIt && store.ContainsKey(Wildcard)) store.Set(key, value);
         }
     }

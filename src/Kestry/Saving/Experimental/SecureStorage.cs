@@ -2,11 +2,8 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving.Experimental.Security;
 
-/// <summary>
-/// Stores the values of registered keys in the signed save file. While that file cannot be used, the values are encrypted and saved in the preferences. Saved
-/// values can be loaded even if their keys are not registered. This way, the player's progress does not seem lost if a key is registered late, or if an update
-/// no longer registers it.
-/// </summary>
+/// <summary>Stores the values of registered keys in the signed save file, or encrypted in the preferences while that file cannot be used.</summary>
+/// <remarks>Values can be loaded even if their keys are not registered. This way, no progress seems lost if an update no longer registers a key.</remarks>
 public sealed class SecureStorage : IKeyValueStorage
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);

@@ -71,10 +71,8 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 
     public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
-    /// <summary>
-    /// Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones. Archives that were created by
-    /// <see cref="SaveRecording"/> are extracted last, so their values replace all others. Archives cannot write outside the snapshot folder.
-    /// </summary>
+    /// <summary>Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones.</summary>
+    /// <remarks>Archives that were created by <see cref="SaveRecording"/> are extracted last, so their values replace all others.</remarks>
     public void Load()
     {
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);
@@ -82,7 +80,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         Recreate(temp);
         foreach (var archive in Directory.GetFiles(Zips, "*" + ZipExtension).Order(StringComparer.InvariantCulture))
         {
-            ZipFile.ExtractToDirectory(archive, temp);
+            ZipFile.ExtractToDirectory(archive, temp); // does not write outside this folder
             foreach (var file in Directory.GetFiles(temp, "*", SearchOption.AllDirectories))
             {
                 var target = Path.Combine(Saves, Path.GetRelativePath(temp, file));

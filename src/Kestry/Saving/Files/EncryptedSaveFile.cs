@@ -7,10 +7,8 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>
-/// The save file of earlier versions. Now only needed to migrate its values to the <see cref="SignedSaveFile"/>. Despite its name, it contains plain JSON. If a
-/// value is changed, the whole file is written immediately.
-/// </summary>
+/// <summary>The save file of earlier versions. Now only needed to migrate its values to the <see cref="SignedSaveFile"/>.</summary>
+/// <remarks>Despite its name, this file contains plain JSON. If a value is changed, the whole file is written immediately.</remarks>
 public class EncryptedSaveFile : ISaveFile
 {
     public const string FileExtension = ".bsesf", HashExtension = ".sfh", LogType = "EncryptedSaveFile";

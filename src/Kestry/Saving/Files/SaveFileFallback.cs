@@ -24,14 +24,12 @@ internal sealed class SaveFileFallback : ISaveFile
         return true;
     }
 
-    /// <summary>
-    /// Moves a value from the preferences to the save file. If the save file already has a value, keeps that one, and only deletes the value in the
-    /// preferences. The preferences were only used while the save file was unusable and the player had to start over. So a value in the save file is older, but
-    /// contains more progress. The value is moved as text, which can be loaded as any type.
-    /// </summary>
+    /// <summary>Moves a value from the preferences to the save file. If the save file already has a value, keeps that one.</summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {
-        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return;
+        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return; // the value is text, which can be loaded as any type
+        // The preferences were only used while the save file was unusable and the player had to start over. So the file's value is older, but has more
+        // progress.
         if (!file.ContainsKey(key)) file.Save(key, value);
         EncryptedPlayerPrefs.RemoveKey(key);
     }

@@ -3,10 +3,8 @@ using Kestry.Saving.Exceptions;
 
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>
-/// Opens the signed save file only once and shares it between all classes that store values in it. If each class opened the file itself, they would overwrite
-/// each other's changes. Changes are written to disk shortly afterwards.
-/// </summary>
+/// <summary>Opens the signed save file only once and shares it between all classes that store values in it.</summary>
+/// <remarks>If each class opened the file itself, they would overwrite each other's changes. Changes are written to disk shortly afterwards.</remarks>
 internal static class SharedSaveFile
 {
     public const string LogType = "SignedSaveFile";
@@ -49,10 +47,8 @@ internal static class SharedSaveFile
         return s_openFiles[file.FilePath] = file;
     }
 
-    /// <summary>
-    /// Replaces the values of a save file that is open, and writes them to disk. Call this after other code has rewritten the whole file. Otherwise, the old
-    /// values, which are still in memory, would soon overwrite the new ones.
-    /// </summary>
+    /// <summary>Replaces the values of a save file that is open, and writes them to disk.</summary>
+    /// <remarks>Call this after other code has rewritten the whole file. Otherwise, the old values in memory would soon overwrite the new ones.</remarks>
     public static void Replace(string path, Hashtable data)
     {
         if (!s_openFiles.TryGetValue(path, out var file)) return;

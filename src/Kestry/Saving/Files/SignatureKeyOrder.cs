@@ -1,9 +1,7 @@
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>
-/// Defines the order in which keys are signed: punctuation, digits, letters. If two keys only differ in case, the lower-case one is first. Existing files
-/// were sorted with the culture data of the operating system. As these data differ between systems, the order is fixed here.
-/// </summary>
+/// <summary>Defines the order in which keys are signed: punctuation, digits, letters. If two keys only differ in case, the lower-case one is first.</summary>
+/// <remarks>Existing files were sorted with the culture data of the operating system. These data differ between systems, so the order is fixed here.</remarks>
 internal static class SignatureKeyOrder
 {
     private const string Order = " _-,;:!?.'\"()[]{}@*/\\&#%`^+<=>|~$0123456789aAbBcCdDeEfFgGhHiIjJkKlLmMnNoOpPqQrRsStTuUvVwWxXyYzZ";

@@ -68,8 +68,7 @@ public sealed class SignedSaveFile : ISaveFile
         if (Data is { } data && Set(data, key, value)) Guard.Raise(ValueSet, this, key);
     }
 
-    // Convert the value to JSON and back, because the signature has to match the value that the next launch will read. If a single value differed, the whole
-    // file would be rejected.
+    // Converts the value to JSON and back, because the signature has to match the value that the next launch will read. Otherwise, the file would be rejected.
     private static bool Set(Hashtable data, string key, object? value)
     {
         var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
@@ -167,9 +166,9 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     /// <summary>
-    /// Upgrades a file of version 1 that contains fractional numbers. Its signature cannot be verified, because it was computed from another text format for
-    /// such numbers. The file is therefore accepted once without a valid signature, and saved with a new one.
+    /// Upgrades a file of version 1 that contains fractional numbers. It is accepted once without a valid signature, and saved with a new one.
     /// </summary>
+    /// <remarks>The old signature cannot be verified, because it was computed from another text format for fractional numbers.</remarks>
     private bool UpgradeFormat(Hashtable content)
     {
         if (content[Format.Signed] is not Hashtable signed || signed.GetValue(Format.Version, 0) != 1) return false;

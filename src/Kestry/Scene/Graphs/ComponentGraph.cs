@@ -4,10 +4,10 @@ public delegate float GraphCostFunction<in T>(T from, T to);
 
 public enum CostFunctionType { None, Custom, Distance, Equidistance }
 
-/// <summary>
-/// Determines which items of a list are connected by edges. Complete: each item is connected with all others. Linear: each item is connected with the next one.
-/// Cyclic: like Linear, but the last item is also connected with the first. In the directional variants, each edge only leads to the next item, and not back.
-/// </summary>
+/// <summary>Determines which items of a list are connected by edges. In Complete, each item is connected with all others.</summary>
+/// <remarks>
+/// In Linear, each item is connected with the next one. In Cyclic, the last item is also connected with the first. Directional edges do not lead back.
+/// </remarks>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
 /// <summary>A graph of components in a scene, built when the scene is loaded. The costs of the edges do not change when a component moves later.</summary>

@@ -18,10 +18,7 @@ public class HotspotsTags(string value) : Tag(value)
     public static readonly HotspotsTags Hotspot = new("Hotspot");
 }
 
-/// <summary>
-/// Raises events when a player enters the area around this object or a smaller area inside it, and when all players have left. To leave an area, they have to
-/// move some distance away from its edge: otherwise, a player at the edge would raise events all the time.
-/// </summary>
+/// <summary>Raises events when a player enters the area around this object or a smaller area inside it, and when all players have left.</summary>
 /// <remarks>Also raises events while its object is inactive. Handlers that must not run in that case have to check it themselves.</remarks>
 public class Hotspot : Component, IHotspot
 {
@@ -35,7 +32,7 @@ public class Hotspot : Component, IHotspot
     /// <summary>
     /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a sphere or to the edge lengths of a box.
     /// </summary>
-    [Authored] private float _exitOffset = 1;
+    [Authored] private float _exitOffset = 1; // prevents a player at the edge of an area from raising events all the time
 
     private StateMachine? _stateMachine;
 

@@ -2,10 +2,8 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.GameObjects;
 
-/// <summary>
-/// A proxy for an object that is a copy of a template. The copy is loaded below the proxy. The template's root has to be inactive, so that <c>OnWake</c> of the
-/// copy is not called before the copy is shown.
-/// </summary>
+/// <summary>A proxy for an object that is a copy of a template. The copy is loaded below the proxy.</summary>
+/// <remarks>The template's root has to be inactive, so that <c>OnWake</c> of the copy is not called before the copy is shown.</remarks>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
     // The object that is shown. A copy of this proxy first shows a copy of this object, until it has loaded an object of its own.

@@ -3,11 +3,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Proxies;
 
-/// <summary>
-/// A placeholder for a large asset. The proxy stores a reference to the asset, its position, and the ID under which its state is saved. Each
-/// <see cref="Probes.IProxyProbe"/> requests that assets near the probe are loaded and shown, and that distant ones are hidden and unloaded. Requests can be
-/// made at any time, and are carried out one after another.
-/// </summary>
+/// <summary>A placeholder for a large asset. Stores a reference to the asset, its position, and the ID under which its state is saved.</summary>
+/// <remarks>Assets near an <see cref="Probes.IProxyProbe"/> are loaded and shown, distant ones are hidden and unloaded.</remarks>
 public abstract class ObjectProxy : Component
 {
     /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>

@@ -19,10 +19,8 @@ public class ObjectProxyData
     [Authored] public bool SerializeData { get; set; } = true;
     [Authored] public IList<string>? Tags { get; set; } = new List<string>();
 
-    /// <summary>
-    /// Returns false for values that can only come from a damaged file. A single object of infinite size would stop the physics of the whole stage, and an
-    /// object without size would be invisible.
-    /// </summary>
+    /// <summary>Returns false for values that can only come from a damaged file.</summary>
+    /// <remarks>A single object of infinite size would stop the physics of the whole stage, and an object without size would be invisible.</remarks>
     /// <param name="authoredScale">Null for objects that were created at runtime: their size is only known from the saved data.</param>
     internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
         && IsSize(Scale.X, authoredScale?.X) && IsSize(Scale.Y, authoredScale?.Y) && IsSize(Scale.Z, authoredScale?.Z);

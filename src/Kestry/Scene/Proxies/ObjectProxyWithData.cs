@@ -4,11 +4,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Proxies;
 
-/// <summary>
-/// A proxy that queues requests, and carries them out one at a time in the order in which they were made. A request can be repeated in each frame: it is only
-/// queued once, and skipped if it has become unnecessary. Each request removes the opposite one from the queue. For example, <c>Activate</c> removes
-/// <c>Deactivate</c>.
-/// </summary>
+/// <summary>A proxy that queues requests, and carries them out one at a time in the order in which they were made.</summary>
+/// <remarks>A repeated request is only queued once. Each request removes the opposite one: for example, <c>Activate</c> removes <c>Deactivate</c>.</remarks>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
 {

@@ -2,10 +2,8 @@ using Kestry.Utilities;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>
-/// Loads and shows the proxies of a group that are near the probe, and unloads those farther away. If there are several probes, a proxy stays loaded as
-/// long as one of them is near.
-/// </summary>
+/// <summary>Loads and shows the proxies of a group that are near this component, and unloads those farther away.</summary>
+/// <remarks>If there are several components of this type, a proxy stays loaded as long as one of them is near.</remarks>
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
     private const int Near = 0, Far = 1;                     // numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are unloaded
@@ -197,10 +195,10 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         }
     }
 
-    /// <summary>
-    /// Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>. Loads, shows or
-    /// unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>. Never called for a probe without a camera.
-    /// </summary>
+    /// <summary>Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>.</summary>
+    /// <remarks>
+    /// Loads, shows or unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>. Never called for a probe without a camera.
+    /// </remarks>
     private void OnBandChanged(int index, int band)
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;

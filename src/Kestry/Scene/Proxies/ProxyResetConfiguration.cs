@@ -20,12 +20,10 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
 
     private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
-    /// <summary>
-    /// Carries out the requests to reset objects: deletes the saved data of all objects that are listed in a request. Each request is carried out once on each
-    /// device. While a stage is loaded, the requests have to wait for the next launch, because the objects in the stage would save their current state again.
-    /// </summary>
+    /// <summary>Deletes the saved data of all objects that are listed in a request. Each request is carried out once on each device.</summary>
     public void Apply()
     {
+        // While a stage is loaded, wait for the next launch: the objects in the stage would save their current state again.
         if (ResetData?.Requests is not { } requests || Objects.FindActive<ObjectProxy>().Length > 0) return;
         var processed = SaveManager.Instance.Load(ProcessedKey, "")!.Split(';').ToList();
         int previousCount = processed.Count;

@@ -2,10 +2,10 @@ using Kestry.States;
 
 namespace Kestry.Proxies.States;
 
-/// <summary>
-/// The state of a proxy that is carrying out a request. <see cref="State.Enter"/> of derived classes has to call <see cref="BeginWork"/>, or the state never
-/// ends. When the work is finished, immediately or in a later frame, derived classes have to set <see cref="IsDone"/>.
-/// </summary>
+/// <summary>The state of a proxy that is carrying out a request.</summary>
+/// <remarks>
+/// <see cref="State.Enter"/> of derived classes has to call <see cref="BeginWork"/>. When the work is finished, they have to set <see cref="IsDone"/>.
+/// </remarks>
 public abstract class ObjectProxyState(string name) : State(name)
 {
     private bool _isWorking;

@@ -5,12 +5,9 @@ using Newtonsoft.Json;
 
 namespace Kestry.Tagging;
 
-/// <summary>
-/// A name by which objects and components can be found, once they have been added to the tag. Tags with the same value share their objects. Each feature
-/// declares its tags as constants in a class of its own. Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"].
-/// Content cannot use tags that are not declared.
-/// </summary>
-/// <example><code>
+/// <summary>A name by which objects and components can be found, once they have been added to the tag.</summary>
+/// <remarks>Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"]. Content cannot use undeclared tags.</remarks>
+/// <example>Each feature declares its tags as constants in a class of its own: <code>
 /// public sealed class GardenTags(string value) : Tag(value)
 /// {
 ///     public static readonly GardenTags FlowerDirt = new("FlowerDirt");
@@ -19,7 +16,7 @@ namespace Kestry.Tagging;
 [Known, JsonObject]
 public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 {
-    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = [];
+    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = []; // tags with the same value share their objects
     private static readonly List<EngineObject> s_noObjects = [];
     private static readonly Dictionary<Type, List<Tag>> s_typeDictionary = [];
 

@@ -37,11 +37,8 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>
-/// Moves an object to a given position as soon as other objects have been loaded. An <see cref="IProxyProbe"/> that is added to this operation loads the
-/// objects around itself. If there are several, the operation only waits for the first one that has finished.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>Moves an object to a given position as soon as other objects have been loaded.</summary>
+/// <remarks>Not used by this app. If several <see cref="IProxyProbe"/> load objects, the operation only waits for the first one that has finished.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
     private static readonly List<SpawnOperation> s_running = [];
@@ -68,10 +65,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>
-    /// Copies each <see cref="IProxyProbe"/> that was passed to <see cref="Add"/>. The copy stays where the probe is, and loads the objects around it. The
-    /// copies are destroyed when the object has been moved.
-    /// </remarks>
+    /// <remarks>Each <see cref="IProxyProbe"/> is copied. The copy loads the objects around itself, and is destroyed when the subject has been moved.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

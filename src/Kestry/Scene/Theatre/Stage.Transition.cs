@@ -6,13 +6,12 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-// This part of the class moves the player to another part of the stage. Meanwhile, a loading screen or a still image covers the view, and a
-// ProxyCullingGroupProbe loads the objects at the destination.
+// Moves the player to another part of the stage. Until the objects there are loaded, a loading screen or a still image covers the view.
 public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
     private StageChangeTransition? _transition;
-    private ProxyCullingGroupProbe? _transitionProbe;
+    private ProxyCullingGroupProbe? _transitionProbe; // loads the objects at the destination
     private bool _isProbeTransitionLoading;
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
@@ -88,8 +87,7 @@ public partial class Stage
         }
         catch
         {
-            // ShowScreen fails if a loading screen is already open, for example for an earlier transition of this stage. Unsubscribe, so that the failed call
-            // of ShowScreen has no effect.
+            // ShowScreen fails if a loading screen is already open, for example for an earlier transition. Unsubscribe, so that the failed call has no effect.
             screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }
@@ -138,10 +136,7 @@ public partial class Stage
         EndTransition();
     }
 
-    /// <summary>
-    /// Hides the still image that has covered the view during the transition. Disables the probe, the component that has loaded the objects around the
-    /// destination. Does nothing if another transition has already started.
-    /// </summary>
+    /// <summary>Hides the still image that has covered the view during the transition. Does nothing if another transition has already started.</summary>
     private void EndTransition()
     {
         if (_transitionDeadline is not null) return;

@@ -5,10 +5,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>
-/// A level that consists of groups of objects (compositions). Objects are loaded when the player is near. The stage loads the objects around the start
-/// position, raises an event when they are complete, saves what the player has changed, and is unloaded when the player leaves.
-/// </summary>
+/// <summary>A level that consists of groups of objects (compositions). Objects are loaded when the player is near.</summary>
+/// <remarks>The stage raises an event when the objects around the start position are complete, and saves what the player has changed.</remarks>
 public partial class Stage : Component, IStage, IStageSerializable
 {
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
@@ -190,10 +188,8 @@ public partial class Stage : Component, IStage, IStageSerializable
         _serializer?.Save(_stageData ?? new(), Object.Name);
     }
 
-    /// <summary>
-    /// Raises <see cref="SaveCompleted"/> when all objects have been saved. <see cref="StageUnloadOperation"/> also calls this method, because the
-    /// stage itself is no longer updated after the player has left.
-    /// </summary>
+    /// <summary>Raises <see cref="SaveCompleted"/> when all objects have been saved.</summary>
+    /// <remarks><see cref="StageUnloadOperation"/> also calls this method, because the stage itself is no longer updated after the player has left.</remarks>
     internal void UpdateSaving()
     {
         if (_savingProxies is not { } saving) return;

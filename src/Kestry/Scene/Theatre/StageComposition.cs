@@ -19,10 +19,8 @@ public sealed class StageComposition : IStageSerializable
     /// <summary>True until all objects near the player have been loaded. Always false without a <see cref="Probe"/>, which loads these objects.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
-    /// <summary>
-    /// Describes the problem if the composition has a group of objects without a probe, or a probe without a group. Null if it has both, or neither of them: a
-    /// composition without objects is allowed.
-    /// </summary>
+    /// <summary>Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Null if nothing is missing.</summary>
+    /// <remarks>A composition without both is allowed: it has no objects.</remarks>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",

@@ -66,15 +66,13 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) listeners.Invoke(this, other.Object);
     }
 
-    /// <summary>
-    /// Returns false while the trigger itself is moving, because its events are then probably caused by its own movement and not by the other object. The
-    /// trigger counts as moving if two changes of its transform are at most one physics step apart.
-    /// </summary>
+    /// <summary>Returns false while the trigger itself is moving, because its events are then probably caused by its own movement.</summary>
     private bool ShouldRaiseEvents()
     {
         bool passes = IsActiveAndEnabled;
         if (_isDynamic || Transform.Version == _version) return passes;
         _version = Transform.Version;
+        // The trigger counts as moving if two changes of its transform are at most one physics step apart.
         passes &= _reactivationTimestamp is not { } time || Physics.Time > time;
         _reactivationTimestamp = Physics.Time + Physics.Step;
         return passes;

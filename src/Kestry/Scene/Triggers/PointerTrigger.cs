@@ -3,11 +3,7 @@ using Kestry.EventSystems.Extensions;
 
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>
-/// Raises events when the pointer touches, drags or leaves the object with this component. <c>_eventMask</c> selects the kinds of events. Events in
-/// <c>_forwardingEventMask</c> are first offered to child objects: if a child under the pointer handles the event, the event is sent to this child, and not
-/// raised here.
-/// </summary>
+/// <summary>Raises events when the pointer touches, drags or leaves the object with this component.</summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
 {
@@ -16,7 +12,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
 
     private static readonly Stack<List<RayResult>> s_listPool = new();
 
-    [Authored] private PointerTriggerEventFlags _eventMask;
+    [Authored] private PointerTriggerEventFlags _eventMask; // the kinds of events that are raised
+    /// <summary>These kinds of events are first offered to child objects. If a child under the pointer handles an event, it is not raised here.</summary>
     [Authored] private PointerTriggerEventFlags _forwardingEventMask;
     /// <summary>Maximum duration of a click in seconds.</summary>
     [Authored] private float _clickDuration = 0.2f;

@@ -4,10 +4,8 @@ using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>
-/// Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the value, except for types that are
-/// recognized when reading: whole numbers are read as long, other numbers as double, and strings in the date format as DateTime.
-/// </summary>
+/// <summary>Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the value.</summary>
+/// <remarks>Omits types that are recognized when reading: whole numbers are read as long, other numbers as double, and dates as DateTime.</remarks>
 internal sealed class AnyValueConverter : JsonConverter
 {
     public static readonly AnyValueConverter Instance = new();

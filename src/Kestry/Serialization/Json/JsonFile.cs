@@ -59,10 +59,8 @@ public class JsonFile : SettingsAsset
         return CheckResourcesFileExists(ResourceFolder + key) ? ResourceFolder + key : null;
     }
 
-    /// <summary>
-    /// A configuration can have a special file for the app store, which is used instead of the general file. Warns if the name of a special file is probably
-    /// misspelled: otherwise, nobody would notice that the general file is used.
-    /// </summary>
+    /// <summary>Warns if the name of a special file for an app store is probably misspelled.</summary>
+    /// <remarks>The special file replaces the general file of a configuration. If its name is wrong, the general file is used without any error.</remarks>
     private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))

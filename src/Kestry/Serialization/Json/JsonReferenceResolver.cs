@@ -4,10 +4,7 @@ using Newtonsoft.Json.Serialization;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>
-/// Resolves references ("$ref") to objects ("$id") during deserialization. An object may have been saved in a member that this version of the app no longer
-/// has, so the deserializer skips it. Such an object is read from the JSON when the first reference to it is resolved.
-/// </summary>
+/// <summary>Resolves references ("$ref") to objects ("$id") during deserialization.</summary>
 internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtonsoft.Json.JsonSerializer serializer) : IReferenceResolver
 {
     private readonly Dictionary<string, object?> _resolved = [];
@@ -19,6 +16,7 @@ internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtons
     {
         if (_resolved.TryGetValue(reference, out var value)) return value!;
         _resolved[reference] = null;                             // prevents endless recursion if the object refers to itself
+        // The object may have been saved in a member that this version of the app no longer has. The deserializer skips such members, so read the object now.
         _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));
         return (_resolved[reference] = _savedObjects.TryGetValue(reference, out var json) ? serializer.Deserialize(json.CreateReader()) : null)!;
     }

@@ -7,9 +7,11 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Serializes objects as readable JSON. Each object is written with its type and an ID, so that derived types and shared references are restored. JSON
-/// without types and IDs is read as the requested type. Throws when writing an object that could not be restored completely. Closes each stream after use.
+/// Serializes objects as readable JSON, and closes each stream after use. Throws when writing an object that could not be restored completely.
 /// </summary>
+/// <remarks>
+/// Writes the type and an ID of each object, to restore derived types and shared references. JSON without them is read as the requested type.
+/// </remarks>
 public sealed class JsonSerializer : ISerializer
 {
     /// <summary>The maximum number of nested objects. Even a thread with a small stack has room for twice as many.</summary>
@@ -111,10 +113,8 @@ public sealed class JsonSerializer : ISerializer
         return text;
     }
 
-    /// <summary>
-    /// True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list. This is not treated as an error
-    /// yet. After writing, the round-trip check throws if data would be lost.
-    /// </summary>
+    /// <summary>True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list.</summary>
+    /// <remarks>Such an exception is ignored at first. After writing, the round-trip check throws if data would be lost.</remarks>
     private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Throws if objects are nested too deeply to be read again.</summary>
@@ -130,10 +130,8 @@ public sealed class JsonSerializer : ISerializer
 
     // ---- Reading ----
 
-    /// <summary>
-    /// Throws if the JSON is invalid or nested too deeply. Must be called before deserializing, because the deserializer could not continue after these errors.
-    /// After any other error, it reads the rest, and the error is only thrown at the end.
-    /// </summary>
+    /// <summary>Throws if the JSON is invalid or nested too deeply.</summary>
+    /// <remarks>Must be called before deserializing, because the deserializer could not continue after these errors.</remarks>
     private void Validate(byte[] text)
     {
         using var reader = Open(text);
@@ -155,7 +153,7 @@ public sealed class JsonSerializer : ISerializer
             reader.Read();
             read = AnyValueConverter.Instance.ReadJson(reader, type, null, serializer);
         }
-        errors.ThrowFirst();
+        errors.ThrowFirst(); // after any other error, the rest is read before the error is thrown
         return read;
     }
 

@@ -3,10 +3,8 @@ using System.Text;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>
-/// Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values. The parser is lenient, because saved files and
-/// server responses depend on that: commas may be missing or repeated, an incomplete list is read as null, and all text after the first value is ignored.
-/// </summary>
+/// <summary>Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values.</summary>
+/// <remarks>Saved files and server responses can have missing or repeated commas, an incomplete list (read as null), and text after the first value.</remarks>
 public static class KestryJson
 {
     /// <summary>Prevents a stack overflow when reading endless brackets, or writing a table that contains itself.</summary>
@@ -332,14 +330,12 @@ public static class KestryJson
         private void WriteNumber(double number) => text.Append(ToText(number));
     }
 
-    /// <summary>
-    /// Writes 15 digits if they are enough to restore the number, otherwise 17. Never use the shorter default format of .NET: the signatures of saved files are
-    /// computed from exactly these digits.
-    /// </summary>
+    /// <summary>Writes 15 digits if they are enough to restore the number, otherwise 17.</summary>
     public static string ToText(double number)
     {
         if (double.IsNaN(number)) return "NaN";
         if (double.IsInfinity(number)) return number > 0 ? "Infinity" : "-Infinity";
+        // Never use the shorter default format of .NET: the signatures of saved files are computed from exactly these digits.
         var text = number.ToString("G15", CultureInfo.InvariantCulture);
         return double.Parse(text, CultureInfo.InvariantCulture) == number ? text : number.ToString("G17", CultureInfo.InvariantCulture);
     }

@@ -25,12 +25,10 @@ internal sealed class ReadKeyTracker : IDisposable
         if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
     }
 
-    /// <summary>
-    /// Adds a table of values that only apply under certain conditions, which are not met. Its values are not used, so all its keys would be reported as
-    /// unread. To prevent this, a key of the table counts as read if the file itself has a key with the same name that was read.
-    /// </summary>
+    /// <summary>Adds a table of values that only apply under certain conditions, which are not met.</summary>
     public static void AddVariant(Hashtable table)
     {
+        // Nothing is read from such a table. To prevent warnings, each of its keys counts as read if a key with the same name was read from the file itself.
         if (s_current is { _document: { } document } tracker) tracker._readKeys[table] = tracker.KeysReadFrom(document);
     }
 

@@ -10,23 +10,19 @@ using Package = global::MessagePack.MessagePackSerializer;
 
 namespace Kestry.Serialization.MessagePack;
 
-/// <summary>
-/// Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value. The resolvers below are tried in
-/// order. The first one that supports a type determines how this type is written to files.
-/// </summary>
+/// <summary>Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value.</summary>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
     private static readonly IMessagePackFormatter[] s_times =
         [new TimeFormatter(), new StaticNullableFormatter<DateTime>(new TimeFormatter()), new ArrayFormatter<DateTime>()];
+    // Tried in this order. The first resolver that supports a type determines how this type is written to files.
     private static readonly IFormatterResolver[] s_resolvers =
     [
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>
-    /// Turns off the protection against hash collisions. With this protection, dictionaries could only have keys of simple types, but saved data also contains
-    /// other keys, such as positions.
-    /// </summary>
+    /// <summary>Turns off the protection against hash collisions.</summary>
+    /// <remarks>With this protection, dictionaries could only have keys of simple types, but saved data also contains other keys, such as positions.</remarks>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 

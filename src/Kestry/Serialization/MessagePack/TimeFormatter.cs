@@ -3,10 +3,8 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.Formatters;
 
-/// <summary>
-/// Writes UTC times in the time format of MessagePack. Writes all other times as integers: MessagePack's format would convert them to UTC, and after reading
-/// they would differ by several hours.
-/// </summary>
+/// <summary>Writes UTC times in the time format of MessagePack, and all other times as integers.</summary>
+/// <remarks>MessagePack's format would convert all times to UTC, so that local times would differ by several hours after reading.</remarks>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {
     public void Serialize(ref MessagePackWriter writer, DateTime value, MessagePackSerializerOptions options)

@@ -3,10 +3,9 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Lets the player drag an object, the owner of this component, along the axes that <see cref="Axis"/> allows. The owner stays under the finger, and moves in a
-/// plane that contains these axes. If all axes are free, or if the camera looks along the plane, the owner moves at a constant distance from the camera
-/// instead. During the drag, other touches can rest on the screen or drag other objects.
+/// Lets the player drag an object along the axes that <see cref="Axis"/> allows. The object stays under the finger, and moves in a plane with these axes.
 /// </summary>
+/// <remarks>If all axes are free, or if the camera looks along the plane, the object moves at a constant distance from the camera instead.</remarks>
 public sealed class DraggableComponent : BaseTouchComponent
 {
     private const float MinViewAngleSine = 0.1f;             // about 6 degrees between the view direction and the plane in which the dragged object moves; at a smaller angle, a small drag would move it too far
@@ -19,7 +18,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
         DraggableObj = owner;
-        TouchHandler.HandleMultipleTouch = true;
+        TouchHandler.HandleMultipleTouch = true; // other touches may rest on the screen or drag other objects
     }
 
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
@@ -59,10 +58,10 @@ public sealed class DraggableComponent : BaseTouchComponent
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    /// <summary>
-    /// Returns the world position to which a touch drags the owner. Null if the line of sight to the touch is almost parallel to the plane in which the owner
-    /// moves. The owner then stays where it is.
-    /// </summary>
+    /// <summary>Returns the world position to which a touch drags the owner.</summary>
+    /// <remarks>
+    /// Returns null if the line of sight to the touch is almost parallel to the plane in which the owner moves. The owner then stays where it is.
+    /// </remarks>
     private Vector3? GetDragPosition(Vector2 screenPoint)
     {
         if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));

@@ -2,11 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.Tracing;
 
-/// <summary>
-/// Lets the player trace a path with a finger, from point to point. Lifting the finger or leaving the path counts as a failure, but the traced line stays, and
-/// a new touch near its end continues it. After a touch elsewhere, the cursor jumps to show where to continue. While one touch is tracing, all others are
-/// ignored, for example if the palm also touches the screen. The object needs a collider wherever the player may touch.
-/// </summary>
+/// <summary>Lets the player trace a path with a finger, from point to point. The object needs a collider wherever the player may touch.</summary>
+/// <remarks>Lifting the finger or leaving the path counts as a failure, but the traced line stays, and a new touch near its end continues it.</remarks>
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float JumpSeconds = 0.7f;
@@ -19,7 +16,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // ID of the touch that is tracing the path; null if there is none
+    private int? _touchId;                                   // ID of the touch that is tracing the path; null if there is none; all others are ignored, such as that of the palm
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -47,15 +44,13 @@ public sealed class TracingHandler : Component, ITouchable
         _cursor?.Object.SetActive(true);
     }
 
-    /// <summary>
-    /// Adds a straight line to the path. The line is divided into short steps, because a finger only reaches a point of the path if it is near it. Callers
-    /// therefore only have to specify the corners of the path.
-    /// </summary>
+    /// <summary>Adds a straight line to the path.</summary>
     private void AddPathTo(Vector3 point)
     {
         var start = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
         float length = Vector3.Distance(start, point);
         if (_pointsToTrace.Count > 0 && length < MinPointDistance) return;
+        // Divide the line into short steps, because a finger only reaches a point of the path if it is near this point.
         int steps = _traceFailureRange > 0 ? (int)(length * 2 / _traceFailureRange) + 1 : 1;
         for (int i = 1; i <= steps; i++) _pointsToTrace.Add(Vector3.Lerp(start, point, i / (float)steps));
     }
@@ -122,13 +117,13 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            // The points of the path can have different distances from the camera, for example if it looks down at the path at an angle. So find the position
-            // of the touch at the distance of the next point.
+            // If the camera looks at the path at an angle, the points are at different distances. So find the position of the touch at the distance of the next
+            // point.
             var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
                 if (_touchId is not null) Fail();
-                else JumpCursor();
+                else JumpCursor(); // shows where to continue
                 return;
             }
             if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;

@@ -69,10 +69,8 @@ public sealed class CameraManager : Component
     /// <summary>Determines the orthographic size of the cameras for each view. If null, their size depends only on the display's aspect ratio.</summary>
     public SceneCameraSetup? CameraSetup { get; set; }
 
-    /// <summary>
-    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded. The newest camera is used. When it is
-    /// unregistered, for example because a popup has closed, the previous camera with that name is used again.
-    /// </summary>
+    /// <summary>Registers a camera under a name. If several cameras have the same name, the newest one is used.</summary>
+    /// <remarks>When that camera is unregistered, for example because a popup has closed, the previous camera with this name is used again.</remarks>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
         if (string.IsNullOrEmpty(cameraName))

@@ -188,9 +188,9 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // The container of the message can also hold other content, which was added with DialogBuilder.AddContent. In that case, the container stays visible
-        // even if there is no message. Only the label of the message is hidden, because an empty label would leave a blank line.
+        // Even without a message, its container stays visible if it has other content, which was added with DialogBuilder.AddContent.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
+        // Hide the label of an empty message, because it would leave a blank line.
         if (_message != null) _message.Object.SetActive(message.Length > 0);
         SetText(_message, "", isLocalized: true);            // removes the old localization key; otherwise the next change of the language would restore the old message
         SetText(_message, message, isLocalized);
@@ -219,13 +219,11 @@ public class DialogPromptView : KUIView
     private void OnConfirmButtonReleased(IKUIButton button) => RaiseAndClose(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
-    /// <summary>
-    /// Calls the handler, and then closes the top view, which is normally this dialog. But if the handler has already closed the dialog or opened another view,
-    /// the top view is a different one, so it is not closed.
-    /// </summary>
+    /// <summary>Calls the handler, and then closes this dialog.</summary>
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {
         Guard.Raise(handler);
+        // CloseView closes the top view. If the handler has already closed this dialog or opened another view, the top view is a different one.
         bool hasNavigated = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
         if (!hasNavigated && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }

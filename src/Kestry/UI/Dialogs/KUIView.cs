@@ -32,14 +32,12 @@ public abstract class KUIView : View
             if (!ReferenceEquals(stylable, this)) stylable.Style = style;
     }
 
-    /// <summary>
-    /// Returns a parameter of this view, or the default value if it is missing. Throws if the parameter has another type. Only the strings "true" and "false"
-    /// are converted to bool, because buttons and remote configuration can't pass anything but strings.
-    /// </summary>
+    /// <summary>Returns a parameter of this view, or the default value if it is missing. Throws if the parameter has another type.</summary>
     public T? GetParameterValue<T>(string? key)
     {
         if (string.IsNullOrEmpty(key) || !Parameters.TryGetValue(key, out var value)) return default;
         if (value is null && default(T) is not null) throw new InvalidCastException($"The parameter \"{key}\" must be a {typeof(T).Name}, but is null.");
+        // Convert "true" and "false" to bool, because buttons and remote configuration can only pass strings.
         return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
     }
 

@@ -169,8 +169,8 @@ public sealed partial class FlowManager
         View? view = null;
         try
         {
-            // New objects without a parent belong to the active scene, and are destroyed with it. So a popup's scene must not become active: when the popup
-            // closes, it would also destroy objects that are still needed.
+            // New objects without a parent belong to the active scene. A popup's scene must not become active, or the objects would be destroyed with the
+            // popup.
             scene.BecomesActive |= _viewStack.Count == 0;
             transition.LoadingScene = scene;
             yield return scene;

@@ -12,11 +12,8 @@ public interface IConfirmationDialog
     void Show();
 }
 
-/// <summary>
-/// Navigates between views by the actions of the flow graph. Only one action runs at a time. First, the action closes the views that it removes, or takes focus
-/// from the view that it covers. Each of these views can play a transition. Then the next view is loaded and opens. For each step, the flow manager calls a
-/// method of the view. During this call, the view may already finish its transition, or trigger the next action.
-/// </summary>
+/// <summary>Navigates between views by the actions of the flow graph. Only one action runs at a time.</summary>
+/// <remarks>An action first closes or covers views, and then loads and opens the next one. Each of these views can play a transition.</remarks>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
@@ -89,10 +86,10 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- Triggering an action ----
 
-    /// <summary>
-    /// Returns true if the action has started. If another action is running, the new one is queued if the flow graph allows that, or if it comes from a view
-    /// that is just being loaded. Otherwise it is dropped.
-    /// </summary>
+    /// <summary>Returns true if the action has started.</summary>
+    /// <remarks>
+    /// While another action is running, the new one is dropped, unless the flow graph allows a queue, or it comes from a view that is being loaded.
+    /// </remarks>
     /// <param name="parameters">These parameters override those in the flow graph.</param>
     /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
     public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
@@ -220,10 +217,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public Action? BackButtonReleasedAction() => _backButtonCaptures is [.., var (_, action)] ? action : BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
-    /// <summary>
-    /// Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called. Handlers of
-    /// <see cref="BackButtonReleased"/> are not called in the meantime. If the action is null, the button does what the flow graph defines.
-    /// </summary>
+    /// <summary>Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called.</summary>
+    /// <remarks>If the action is null, the button does what the flow graph defines. Handlers of <see cref="BackButtonReleased"/> are not called.</remarks>
     public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
     public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
 
@@ -261,5 +256,6 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>
     /// Calls a method of a view. If the method throws an exception, logs it and returns false. This way, the current action can still finish.
     /// </summary>
+    /// <remarks>During the call, the view may already finish its transition, or trigger the next action.</remarks>
     private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

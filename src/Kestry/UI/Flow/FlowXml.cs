@@ -60,10 +60,8 @@ internal static class FlowXml
     /// <summary>Returns the file and the element's name and key, for log messages.</summary>
     public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
 
-    /// <summary>
-    /// Warns about names that were never read, because they are probably misspelled. For example, a view with "popUp" instead of "popup" would open, but
-    /// replace the view below instead of covering it. Call this when the whole flow graph has been read.
-    /// </summary>
+    /// <summary>Warns about names that were never read, because they are probably misspelled. Call this when the whole flow graph has been read.</summary>
+    /// <remarks>For example, a view with "popUp" instead of "popup" would open, but replace the view below instead of covering it.</remarks>
     public static void WarnAboutUnread(XElement root)
     {
         foreach (var element in root.DescendantsAndSelf())

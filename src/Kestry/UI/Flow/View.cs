@@ -5,11 +5,11 @@ namespace Kestry.Flow;
 
 public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
 
-/// <summary>
-/// A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name. The flow manager calls a method of the view for
-/// each step, such as opening. To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method that ends
-/// it, such as <see cref="OnViewOpened"/>, when the animation is over.
-/// </summary>
+/// <summary>A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name.</summary>
+/// <remarks>
+/// To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>. At the end of the animation, call the method that ends
+/// the step, such as <see cref="OnViewOpened"/>.
+/// </remarks>
 [UnscaledTime]
 public class View : SubjectObserver
 {

@@ -33,10 +33,7 @@ public sealed class ViewNode
 
     public ViewNode(XElement element) : this(element, null) { }
 
-    /// <summary>
-    /// Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view. Only <see cref="OverlayOffset"/>,
-    /// <see cref="TrackTelemetry"/> and <see cref="ClearActionQueue"/> are never inherited.
-    /// </summary>
+    /// <summary>Reads a view from the flow graph. If the element doesn't define a value, the view inherits it from the base view.</summary>
     public ViewNode(XElement element, ViewNode? baseView)
     {
         Key = element.Text("key") ?? baseView?.Key ?? element.RequiredText("key");
@@ -44,6 +41,7 @@ public sealed class ViewNode
         DefaultAction = element.Text("defaultAction") ?? baseView?.DefaultAction;
         ExitsOnBack = element.Text("exitsOnBack") is { } exits ? exits == "true" : baseView?.ExitsOnBack ?? false;
         ContextName = element.Text("contextName") ?? element.Text("name") ?? baseView?.ContextName;
+        // These three values are never inherited.
         TrackTelemetry = element.Flag("trackTelemetry", true);
         ClearActionQueue = element.Flag("clearActionQueue", false);
         OverlayOffset = element.Number("overlayOffset", DefaultOverlayOffset);

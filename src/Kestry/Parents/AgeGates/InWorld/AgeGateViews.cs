@@ -4,10 +4,8 @@ using Kestry.UI.Components;
 
 namespace Kestry.Views;
 
-/// <summary>
-/// Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets. Each subclass has a fixed type of challenge.
-/// The scene files of these gates lack some components that are needed, so this class adds them.
-/// </summary>
+/// <summary>Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets.</summary>
+/// <remarks>Each subclass has a fixed type of challenge.</remarks>
 public abstract class AgeGateView : AgeGates.AgeGateView
 {
     [Authored] public UIButton? CloseButton;
@@ -24,6 +22,7 @@ public abstract class AgeGateView : AgeGates.AgeGateView
     protected override void BuildGate()
     {
         base.BuildGate();
+        // The scene files of these gates lack some components that are needed, so add them here.
         AgeGate = Object.GetOrAddComponent<AgeGate>();
         AgeGate.CurrentChallengeType = GetChallengeType();
         AgeGate.MaxRetryCount = NumberOfFailsAllowed;

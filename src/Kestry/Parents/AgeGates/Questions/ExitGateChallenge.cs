@@ -62,11 +62,7 @@ public class ExitGateChallenge : AgeGateChallenge
         AddToTelemetry(string.Join(',', textures));
     }
 
-    /// <summary>
-    /// Picks an image for each answer button. The buttons look like shirts with these images. The first of the returned images is the right answer. All images
-    /// are different, so that only one button is correct. Images that are not in <see cref="ConfiguredExitGateImages"/> are only used if there are more buttons
-    /// than configured images.
-    /// </summary>
+    /// <summary>Picks a different image for each answer button, which looks like a shirt with this image. The first image is the right answer.</summary>
     private ChallengeGraphic[] PickImages(int count)
     {
         var all = Enum.GetValues<ChallengeGraphic>().ToList();
@@ -75,6 +71,7 @@ public class ExitGateChallenge : AgeGateChallenge
         var picked = new ChallengeGraphic[Math.Min(count, all.Count + configured.Count)];
         for (int i = 0; i < picked.Length; i++)
         {
+            // Only use other images if there are more buttons than configured images.
             var source = configured.Count > 0 ? configured : all;
             picked[i] = Dice.Pick(source);
             source.Remove(picked[i]);

@@ -3,10 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>
-/// Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and T-shirts with different prints. The
-/// T-shirts are used before another app opens. Shapes and T-shirts can be combined with an image of that app.
-/// </summary>
+/// <summary>Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and T-shirts.</summary>
+/// <remarks>T-shirts with different prints are used before another app opens. Shapes and T-shirts can be combined with an image of that app.</remarks>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
     // Vertical anchors of the panel in layouts with a single row of buttons.

@@ -22,10 +22,8 @@ public sealed class ExitGateShirtGraphic : Component
     }
 }
 
-/// <summary>
-/// The stitching on a shape in an age gate. The shape looks like a piece of fabric. The stitching is drawn as a separate image, so that it stays bright when
-/// the shape is black.
-/// </summary>
+/// <summary>The stitching on a shape in an age gate, which looks like a piece of fabric.</summary>
+/// <remarks>The stitching is a separate image, so that it stays bright when the shape is black.</remarks>
 public sealed class ShapeSeam : KUIImage
 {
     public void SetShape(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");
