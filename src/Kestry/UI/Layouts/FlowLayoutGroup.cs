@@ -1,10 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>
-/// Arranges children in rows like words in a text: a child that does not fit starts a new row. If the children are aligned to the bottom, the rows are filled
-/// from the bottom upwards, beginning with the last child.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>Arranges children in rows like words in a text: a child that does not fit starts a new row.</summary>
+/// <remarks>
+/// Not used by this app. If the children are aligned to the bottom, the rows are filled from the bottom upwards, beginning with the last child.
+/// </remarks>
 public class FlowLayoutGroup : LayoutGroup
 {
     [Authored] private Vector2 _spacing = default;

@@ -30,10 +30,8 @@ public class GridLayoutGroupScaler : Component
     protected override void OnDisabled() => RestoreInitialValues();
     protected override void OnRectChanged() => UpdateCellSize();
 
-    /// <summary>
-    /// Stores the cell size and the spacing in the first call, when they still have their authored values. Later calls, such as when the component is enabled
-    /// again, have no effect.
-    /// </summary>
+    /// <summary>Stores the authored cell size and the authored spacing in the first call.</summary>
+    /// <remarks>Later calls, such as when the component is enabled again, have no effect.</remarks>
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;

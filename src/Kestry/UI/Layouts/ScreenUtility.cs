@@ -2,10 +2,8 @@ using Kestry.Cameras;
 
 namespace Kestry.UI;
 
-/// <summary>
-/// The size of the area that displays the UI, in world units. If the aspect ratio of the window is not supported, the window has bars at its edges, which are
-/// not part of this area. Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
-/// </summary>
+/// <summary>The size of the area that displays the UI, in world units. Bars at the edges of the window are not part of this area.</summary>
+/// <remarks>Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.</remarks>
 public static class ScreenUtility
 {
     private static float s_screenHeight, s_screenWidth;

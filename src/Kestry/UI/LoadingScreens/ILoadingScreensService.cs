@@ -18,10 +18,8 @@ public interface ILoadingScreensService
     /// null.
     /// </summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
-    /// <summary>
-    /// Raised when the loading screen covers the display. If there is no loading screen to show, the event is raised anyway, so that handlers don't wait
-    /// forever. The screen is null in that case.
-    /// </summary>
+    /// <summary>Raised when the loading screen covers the display.</summary>
+    /// <remarks>If there is no loading screen to show, the event is raised anyway, with null as the screen, so that handlers don't wait forever.</remarks>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
     /// <summary>True from the call that shows a loading screen until its scene is unloaded again.</summary>
     bool IsScreenUp { get; }

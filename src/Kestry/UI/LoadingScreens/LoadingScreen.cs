@@ -1,10 +1,12 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely. This class
-/// shows and hides the screen without an animation. To add one, a subclass overrides <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>, and
-/// calls <see cref="OnShown"/> or <see cref="OnHidden"/> when the animation has ended.
+/// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely.
 /// </summary>
+/// <remarks>
+/// To animate the screen, override <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>. At the end, call <see cref="OnShown"/> or <see
+/// cref="OnHidden"/>.
+/// </remarks>
 [UnscaledTime]
 public class LoadingScreen : Component
 {

@@ -1,7 +1,6 @@
 namespace Kestry.UI;
 
-// All components in this file are meant for platforms that only have a remote control. Views contain these components on all platforms, but in this app they do
-// little or nothing.
+// All components in this file are meant for platforms that only have a remote control. In this app, they do little or nothing.
 
 /// <remarks>Not used by this app.</remarks>
 public class AutoSelectCloseButton : Component;

@@ -18,8 +18,7 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Content files set these two fields. They can't set the properties CenterPoint and ItemContainersParent instead: copying a list reads everything that
-    // content files can set, and reading these properties creates the objects if they are missing.
+    // Content files can't set the properties CenterPoint and ItemContainersParent instead: copying a list would read them, which creates missing objects.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
@@ -251,15 +250,13 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>Adds missing containers, or removes containers for which there is no item.</summary>
-    /// <param name="count">
-    /// The new number of containers, or -1 to keep the current number. Ignored if containers are missing, or if there are more containers than items: then this
-    /// call only adds or removes these.
-    /// </param>
+    /// <param name="count">The new number of containers, or -1 to keep the current number.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // a destroyed item is equal to null
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
+        // If the number of containers does not fit the number of items, this call only corrects that, and ignores the requested number.
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
         else if (count >= 0)
@@ -344,10 +341,10 @@ public class BaseItemController : SubjectObserver
 
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
-    /// <summary>
-    /// Returns the bounds of a collider. Most items of a list are hidden, and a hidden collider has no bounds. So the bounds of a box are calculated from its
-    /// size. For any other hidden shape, an empty box is returned. The caller then uses the size of the object that the item displays.
-    /// </summary>
+    /// <summary>Returns the bounds of a collider, even of a hidden box.</summary>
+    /// <remarks>
+    /// A hidden collider has no bounds, so those of a box are calculated. For any other hidden shape, the caller uses the size of the displayed object.
+    /// </remarks>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;
 

@@ -5,10 +5,8 @@ namespace Kestry.UI.Scrollers;
 /// <summary>Calculates the movement of scrollable content while a touch drags it, and while it glides on afterwards.</summary>
 internal sealed class Fling
 {
-    /// <summary>
-    /// Speeds and distances below are measured in 1/768 of the screen height. World units would not work: the same drag can be hundreds of units long on a
-    /// canvas, but only a few metres in a stage.
-    /// </summary>
+    /// <summary>Speeds and distances below are measured in 1/768 of the screen height.</summary>
+    /// <remarks>World units would not work: the same drag can be hundreds of units long on a canvas, but only a few metres in a stage.</remarks>
     private const float ScreenHeight = 768;
     private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Deceleration = 400;
     private const float KMouvementTrigger = 10;              // minimum distance of a drag, because children's fingers don't keep still

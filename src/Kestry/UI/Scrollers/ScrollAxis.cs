@@ -1,9 +1,7 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>
-/// The axis along which a list scrolls. To show later items, the content of a vertical list moves up, and that of a horizontal list moves to the left.
-/// Coordinates along the axis increase in this direction, so that the same code handles both kinds of lists.
-/// </summary>
+/// <summary>The axis along which a list scrolls. Its coordinates increase upwards in a vertical list, and to the left in a horizontal one.</summary>
+/// <remarks>The content moves in this direction to show later items. The same code can therefore handle both kinds of lists.</remarks>
 public readonly record struct ScrollAxis(bool IsVertical)
 {
     /// <summary>Multiply by this to convert a coordinate along the list to a world coordinate, or back.</summary>

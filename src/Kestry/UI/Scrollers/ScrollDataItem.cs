@@ -3,10 +3,8 @@ namespace Kestry.UI.Scrollers;
 /// <summary>How an item is aligned across the list: in a list that scrolls vertically, for example, at the left, in the middle or at the right.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
-/// <summary>
-/// An item of a list, with an object to be displayed. While the item is shown, this object is a child of an <see cref="ItemContainer"/>. The rest of the time,
-/// it is a hidden child of the item.
-/// </summary>
+/// <summary>An item of a list, with an object to be displayed.</summary>
+/// <remarks>While the item is shown, the object is a child of an <see cref="ItemContainer"/>. The rest of the time, it is a hidden child of the item.</remarks>
 public class ScrollDataItem : Component, IComparable
 {
     [Authored] public SceneObject? ToBeDisplayed;

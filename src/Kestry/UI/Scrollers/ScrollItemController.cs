@@ -8,10 +8,8 @@ public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 /// <summary>Events that a <see cref="ScrollItemController"/> sends to its observers.</summary>
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
-/// <summary>
-/// A list that scrolls. Its items are shown by <see cref="ItemContainer"/>s, which form a row or a column between two points. The one that is closest to the
-/// centre is selected. A <see cref="ScrollBehaviour"/> moves the list.
-/// </summary>
+/// <summary>A list that scrolls. The item that is closest to the centre is selected.</summary>
+/// <remarks>Each <see cref="ItemContainer"/> shows an item. The containers form a row or a column, which a <see cref="ScrollBehaviour"/> moves.</remarks>
 public class ScrollItemController : BaseItemController
 {
     private const float ViewLengthTolerance = 1e-4f;         // as a fraction of the view length: a smaller change causes no new layout
@@ -131,10 +129,8 @@ public class ScrollItemController : BaseItemController
     public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
-    /// <summary>
-    /// Length of the view, in the local space of its containers. It doesn't change while an opening animation scales the whole view, so no new layout is
-    /// needed. NaN while the scale is 0.
-    /// </summary>
+    /// <summary>Length of the view, in the local space of its containers. NaN while the scale is 0.</summary>
+    /// <remarks>This length does not change while an opening animation scales the whole view, so no new layout is needed.</remarks>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
@@ -412,13 +408,11 @@ public class ScrollItemController : BaseItemController
         return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
     }
 
-    /// <summary>
-    /// Returns how many items fit into the view completely, plus two, because one at each end may be partly visible. Without fixed spacing, the gaps are
-    /// adjusted so that no item is cut off.
-    /// </summary>
+    /// <summary>Returns how many items fit into the view completely, plus two, because one at each end may be partly visible.</summary>
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
+        // Without fixed spacing, the gaps are adjusted so that no item is cut off.
         return !UseFixedSpacing || items.Count == 0 ? items.Count : 2 + (int)Math.Min(items.Count, ClippingDistance / (items.Min(LengthOf) + FixedPadding));
     }
 
@@ -463,14 +457,12 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>
-    /// Moves the centre of a container to a position in the scroll direction. In the other direction, the position depends on the
-    /// <see cref="ScrollDataItem.Alignment"/> of the item that the container shows.
-    /// </summary>
+    /// <summary>Moves the centre of a container to a position in the scroll direction.</summary>
     internal void Place(int container, float center)
     {
         var transform = ItemContainers[container].Transform;
         transform.Position = Axis.MoveTo(transform.Position, Axis.Along(transform.Position) + center - Axis.Along(BoundsOf(container).Center));
+        // In the other direction, the position depends on the alignment of the item that the container shows.
         float shift = Axis.Across(transform.Position - BoundsOf(container).Center);
         transform.LocalPosition = Axis.MoveAcross(transform.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
     }

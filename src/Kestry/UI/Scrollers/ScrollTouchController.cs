@@ -6,10 +6,8 @@ public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
-/// <summary>
-/// The touch area that scrolls a list. Its collider is in front of the containers of the list. It reacts to touches, but also passes them on to the containers,
-/// which detect taps.
-/// </summary>
+/// <summary>The touch area that scrolls a list. Its collider is in front of the containers of the list.</summary>
+/// <remarks>The area also passes touches on to the containers, which detect taps.</remarks>
 public class ScrollTouchController : BaseTouchable, ITouchable
 {
     private Collider? _collider;
@@ -115,18 +113,14 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         ScrollItemController!.OnTouchMoved(this);
     }
 
-    /// <summary>
-    /// Returns whether the touch is far enough from its start to begin scrolling. Not called any more once the list scrolls, so the touch can then return to
-    /// its start without ending the scroll.
-    /// </summary>
+    /// <summary>Returns whether the touch is far enough from its start to begin scrolling.</summary>
+    /// <remarks>Not called any more once the list scrolls, so the touch can then return to its start without ending the scroll.</remarks>
     private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;
 
-    /// <summary>
-    /// Returns false if the touch has left the list sideways, for example to the left or right of a vertical list. A touch above or below a vertical list
-    /// counts as inside, so that it can still scroll the list.
-    /// </summary>
+    /// <summary>Returns false if the touch has left the list sideways, for example to the left or right of a vertical list.</summary>
+    /// <remarks>A touch above or below a vertical list counts as inside, so that it can still scroll the list.</remarks>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
         if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return true;

@@ -7,10 +7,8 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.UI.Components;
 
-/// <summary>
-/// A window, given by the component's own box collider, in which longer content scrolls vertically or horizontally. The content never leaves a gap at its
-/// beginning or end, and is clipped at the edges of the window.
-/// </summary>
+/// <summary>A window, given by the component's own box collider, in which longer content scrolls vertically or horizontally.</summary>
+/// <remarks>The content never leaves a gap at its beginning or end, and is clipped at the edges of the window.</remarks>
 public class ScrollableView : Subject, ITouchable
 {
     private const float MinChangeSquared = 1e-10f;
@@ -74,13 +72,10 @@ public class ScrollableView : Subject, ITouchable
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
 
-    /// <summary>
-    /// Adapts the visible area to the screen. Called after each change of the camera size, and also when a view opens. Does nothing if the edge of the screen
-    /// is still at the same position in the scene.
-    /// </summary>
+    /// <summary>Adapts the visible area to the screen. Called after each change of the camera size, and also when a view opens.</summary>
     private void RefitToScreen()
     {
-        if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit();
+        if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit(); // not needed while the edge of the screen stays at the same position in the scene
     }
 
     private void Refit()

@@ -22,16 +22,14 @@ public sealed class PlatformStyleMaskPair : SerializableKeyValuePair<Platform, K
 [Known]
 public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
 {
-    /// <summary>
-    /// If the list contains two style masks for the same platform, the first one is used. The second one is kept in the dictionary, so that it is not lost when
-    /// the list is saved again. Its key is the platform's number plus the mask's index in the list.
-    /// </summary>
+    /// <summary>If the list contains two style masks for the same platform, uses the first one.</summary>
     public override void OnAfterDeserialize()
     {
         Clear();
         for (int i = 0; i < KeyValuePairList.Count; i++)
         {
             var pair = KeyValuePairList[i];
+            // Keep the second mask under another key (the platform's number plus the mask's index), so that it is not lost when the list is saved again.
             this[ContainsKey(pair.Key) ? pair.Key + i : pair.Key] = pair.Value;
         }
     }

@@ -21,10 +21,8 @@ public static class TextLineBreakFormatter
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 
-    /// <summary>
-    /// Some characters are not allowed at the start of a line, such as punctuation marks. Moves line breaks so that no line starts with one of them. Checks
-    /// each line once. Returns true if nothing had to be changed.
-    /// </summary>
+    /// <summary>Moves line breaks so that no line starts with a punctuation mark, or another character that is not allowed there.</summary>
+    /// <remarks>Checks each line once. Returns true if nothing had to be changed.</remarks>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
@@ -34,8 +32,7 @@ public static class TextLineBreakFormatter
         foreach (int start in s_leadingCharactersIndex)
         {
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // If a line starts with a punctuation mark, the character before the mark is moved to this line as well. At the start of the text or of a
-            // paragraph, there is no such character.
+            // The character before a punctuation mark is moved to the next line together with it. At the start of a paragraph, there is no such character.
             if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;

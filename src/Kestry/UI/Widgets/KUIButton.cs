@@ -9,10 +9,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     [Authored] public KUIStyleMask DefaultStyleMask;
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     [Authored] public Color TextColor;
-    /// <summary>
-    /// Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both. Leave this off for buttons that
-    /// quit the game or are meant for adults. They have to be tapped, and dragging the touch off them cancels the press.
-    /// </summary>
+    /// <summary>Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both.</summary>
+    /// <remarks>Leave this off for buttons that quit the game or are meant for adults. They have to be tapped.</remarks>
     [Authored] public bool ClickOnDrag;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
@@ -107,8 +105,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // Dragging the finger off the button presses it, with two exceptions: if a list handles the drag (DragObject is set), and if the finger rests while the
-        // button itself moves away (IsMoving is false).
+        // Dragging the finger off the button presses it, unless a list handles the drag (DragObject is set), or the button itself moves away (IsMoving is
+        // false).
         if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);

@@ -1,10 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>
-/// A button in front of an advertisement. The advertisement handles touches itself, so the button only reacts to a touch that has just begun. It ignores a
-/// touch that began on the advertisement before the button appeared.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>A button in front of an advertisement, which handles touches itself.</summary>
+/// <remarks>Not used by this app. The button ignores a touch that began on the advertisement before the button appeared.</remarks>
 public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;

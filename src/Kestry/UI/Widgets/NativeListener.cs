@@ -1,10 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>
-/// Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action. The platform sends each message to
-/// an object with a certain name. So the object of a listener must have the name of the listener's type.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>Base class for components that receive messages from the native platform, and can respond with a dialog or a flow action.</summary>
+/// <remarks>
+/// Not used by this app. The platform sends messages to an object by its name, so the object of a listener must have the name of the listener's type.
+/// </remarks>
 public abstract class NativeListener : Component
 {
     public static class FlowActions

@@ -3,10 +3,11 @@ using Kestry.Pausing;
 namespace Kestry.UI.Scrollers.Behaviours;
 
 /// <summary>
-/// Moves the containers of a list. They follow a touch, or scroll automatically to a certain item. The list as a whole has a position, which all containers
-/// follow. A container that leaves the view is reused for another item at the other end. "Upwards" always means the direction in which the content moves to
-/// show later items: up in a vertical list, and to the left in a horizontal one.
+/// Moves the containers of a list. They follow a touch, or scroll to a certain item. A container that leaves the view is reused at the other end.
 /// </summary>
+/// <remarks>
+/// "Upwards" always means the direction in which the content moves to show later items: up in a vertical list, and to the left in a horizontal one.
+/// </remarks>
 public class ScrollBehaviour(ScrollItemController controller)
 {
     /// <summary>Distances up to this length count as 0. In world units.</summary>
@@ -191,13 +192,11 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <summary>Whether the list stops when it reaches the item <see cref="ScrollToIndex"/>.</summary>
     protected virtual bool HasTarget => !IsScrollLooping;
 
-    /// <summary>
-    /// Moves the list by the distance for this frame. After a long frame, this takes several steps, so that each of the objects that show the items is moved to
-    /// the other end of the list in time. The list never moves beyond its target.
-    /// </summary>
+    /// <summary>Moves the list by the distance for this frame, but never beyond its target.</summary>
     protected virtual void Scroll()
     {
         float remaining = Math.Abs(Displacement), maxStep = ScrollItemController.ClippingDistance / 2;
+        // After a long frame, take several steps, so that each container is moved to the other end of the list in time.
         while (remaining > 0 && IsScrolling)
         {
             float targetDistance = HasTarget && !IgnoreScrollOnIndex ? GetDistanceToTarget() : float.PositiveInfinity;

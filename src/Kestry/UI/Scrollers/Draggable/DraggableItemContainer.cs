@@ -2,10 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>
-/// A container that can be dragged out of its tray, at right angles to the scroll direction. After that, this container stays with the touch, and a copy
-/// replaces it in the tray.
-/// </summary>
+/// <summary>A container that can be dragged out of its tray, at right angles to the scroll direction.</summary>
+/// <remarks>After that, this container stays with the touch, and a copy replaces it in the tray.</remarks>
 public class DraggableItemContainer : ItemContainer
 {
     private Vector3? _lastValidPosition;
@@ -86,8 +84,7 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            // The state is also set when the container is dragged out of the tray. It is set again here, because a container that was not destroyed after the
-            // first drag can be dragged a second time.
+            // Set the state again, because a container that was not destroyed after the first drag can be dragged a second time.
             (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);

@@ -3,10 +3,7 @@ namespace Kestry.UI.Scrollers.Draggable;
 /// <summary>Manages the containers that were dragged out of a tray. For each of them, creates a copy that stays in the tray.</summary>
 public class DraggableItemContainerManager : Component
 {
-    /// <summary>
-    /// When a container is dragged out of a tray, a copy of it stays in the tray. The dragged container is closer to the camera than the copy by this distance,
-    /// so that it is drawn in front.
-    /// </summary>
+    /// <summary>Distance from a container that is dragged out of a tray to the copy that stays in the tray. The dragged container is drawn in front.</summary>
     public const float DraggableItemContainerZoffset = 0.01f;
 
     public List<SceneObject> CurrentDraggableItemContainers { get; } = [];
@@ -41,10 +38,8 @@ public class DraggableItemContainerManager : Component
         return copy;
     }
 
-    /// <summary>
-    /// When a container is dragged out of the tray, its copy takes its place there. This method lets the two exchange the objects that they display, so that
-    /// the original object stays in the tray. The dragged container is destroyed later, together with the object that it displays.
-    /// </summary>
+    /// <summary>Exchanges the objects that the two containers display, so that the original object stays in the tray.</summary>
+    /// <remarks>The copy takes the place of the dragged container, which is destroyed later, together with the object that it displays.</remarks>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
         if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;

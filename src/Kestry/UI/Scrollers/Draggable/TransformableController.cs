@@ -205,13 +205,11 @@ public class TransformableController : Subject, ITouchable
         Measure();
     }
 
-    /// <summary>
-    /// Starts to follow a touch with the given component. The component is first moved to the object that the player moves, rotates or scales, so that both
-    /// have the same distance from the camera.
-    /// </summary>
+    /// <summary>Starts to follow a touch with the given component.</summary>
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);
+        // Move the component to the object that the player moves, rotates or scales, so that both have the same distance from the camera.
         finger.Transform.Position = Transform.Position;
         finger.InitPosition();
     }

@@ -1,9 +1,7 @@
 namespace Kestry.UI.Components.Text;
 
-/// <summary>
-/// A paragraph in world space, with a separate label for each word. A word can start with a control character: / breaks the line, ^ indents the rest of the
-/// line, #2 shows the third image, @ is bold.
-/// </summary>
+/// <summary>A paragraph in world space, with a separate label for each word.</summary>
+/// <remarks>A word can start with a control character: / breaks the line, ^ indents the rest of the line, #2 shows the third image, @ is bold.</remarks>
 public class TextArea : Component
 {
     private const int IndentInSpaces = 4;

@@ -180,12 +180,10 @@ public class VideoPlayerView : View
         StartTask(CloseUnlessNavigated());
     }
 
-    /// <summary>
-    /// Closes this view, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view. Waits for a frame first, because these callbacks are
-    /// called after the handlers of this view.
-    /// </summary>
+    /// <summary>Closes this view, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view.</summary>
     private IEnumerator CloseUnlessNavigated()
     {
+        // Wait for a frame first, because these callbacks are called after the handlers of this view.
         do yield return null;
         while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // also waits while another view, such as a dialog, covers this one
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");

@@ -11,10 +11,8 @@ public class VideoView : View
     }
 
     [Authored] public VideoResource? Resource;
-    /// <summary>
-    /// Key of the action that is triggered after the video. At that time, the view that plays the video is usually still open, so the flow graph must define
-    /// the action for all views.
-    /// </summary>
+    /// <summary>Key of the action that is triggered after the video. The flow graph must define this action for all views.</summary>
+    /// <remarks>When the action is triggered, the view that plays the video is usually still open.</remarks>
     [Authored] public string FlowActionOnClosed = "";
     /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
     [Authored] private bool _isShownOnce = false;
@@ -35,13 +33,11 @@ public class VideoView : View
         else Play(Resource);
     }
 
-    /// <summary>
-    /// Called when the video has ended, but did not report it, for example because another video replaced it. Triggers the next action, because this view
-    /// itself shows nothing: the video was played by another view.
-    /// </summary>
+    /// <summary>Called when the video has ended, but did not report it, for example because another video replaced it.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
+        // Trigger the next action, because this view itself shows nothing: the video was played by another view.
         TriggerFlowActionOnClosed();
     }
 

@@ -1,12 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>
-/// Base class for what a button does in addition to its own function, such as playing a sound. Belongs on the same object as the button. The remote
-/// configuration can change the settings of all effects that have a certain <see cref="ConfigID"/>.
-/// </summary>
+/// <summary>Base class for what a button does in addition to its own function, such as playing a sound. Belongs on the same object as the button.</summary>
 public abstract class KUIButtonEffect : Component
 {
-    [Authored] public string ConfigID = "";
+    [Authored] public string ConfigID = ""; // the remote configuration can change the settings of all effects with the same ID
 
     protected IKUIButton? Button { get; private set; }
 

@@ -9,10 +9,8 @@ namespace Kestry.UI.Components;
 
 public delegate void UIButtonResponse();
 
-/// <summary>
-/// A button that is placed in the scene instead of on a canvas: a sprite with a collider. Changes its sprite while it is pressed, plays sounds, and notifies
-/// its observers of each press, release and cancellation.
-/// </summary>
+/// <summary>A button that is placed in the scene instead of on a canvas: a sprite with a collider.</summary>
+/// <remarks>Changes its sprite while it is pressed, plays sounds, and notifies its observers of each press, release and cancellation.</remarks>
 public class UIButton : BaseTouchable, IButton
 {
     [Authored] public KestrySprite? Sprite;
@@ -230,10 +228,8 @@ public class UIButton : BaseTouchable, IButton
         if (!MuteSFX && clip != null) AudioManager.Instance.PlayUISFX(clip, IsPlaySFXOneShot);
     }
 
-    /// <summary>
-    /// Notifies all observers. If the argument is null or a button state, observers receive the current state of the button, which is then reset to idle. Any
-    /// other argument is passed on unchanged.
-    /// </summary>
+    /// <summary>Notifies all observers. An argument that is not a button state is passed on unchanged.</summary>
+    /// <remarks>If the argument is null or a button state, observers receive the current state of the button, which is then reset to idle.</remarks>
     public override void NotifyObservers(object? args)
     {
         if (args is not null and not TouchInput.ButtonComponentState) base.NotifyObservers(args);
@@ -244,8 +240,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // Observers of the button can call the methods below with the arguments that their OnNotify method has received. Each method returns whether the button has
-    // reported a certain event.
+    // Observers can call these methods with the arguments of their OnNotify method, to find out whether the button has reported a certain event.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;

@@ -19,9 +19,9 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public float MinValue;
     [Authored] public float MaxValue = 1;
     /// <summary>
-    /// Speed at which <see cref="MinButton"/> and <see cref="MaxButton"/> move the knob. At a speed of 1, the knob moves through the whole range in one second.
-    /// The knob only moves in frames in which a touch on the button begins or moves.
+    /// Speed at which <see cref="MinButton"/> and <see cref="MaxButton"/> move the knob. At a speed of 1, it moves through the whole range in one second.
     /// </summary>
+    /// <remarks>The knob only moves in frames in which a touch on the button begins or moves.</remarks>
     [Authored] public float ValueVelocity = 0.4f;
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;

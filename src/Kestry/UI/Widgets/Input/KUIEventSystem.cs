@@ -12,9 +12,9 @@ public class KUIEventSystem : EventSystem
     public static void SetSelected(SceneObject? selected) => Current?.Select(selected);
 
     /// <summary>
-    /// Converts a length on the display to world units, for a camera with the given orthographic size. Despite the method's name, the result is not in pixels,
-    /// and it is only half of the actual length. Returns 0 if the density of the display is unknown.
+    /// Converts a length on the display to world units, for a camera with the given orthographic size. Returns 0 if the display's density is unknown.
     /// </summary>
+    /// <remarks>Despite the method's name, the result is not in pixels, and it is only half of the actual length.</remarks>
     public static float InchesToPixels(float orthographicSize, float inches)
     {
         float dpi = Display.Main.Dpi, height = Display.Main.RenderingSize.Y;
