@@ -125,7 +125,7 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
-    /// <summary>False until the data server has sent a configuration that enables cloud saving. Nothing is sent before.</summary>
+    /// <summary>False until the data server has sent a configuration that enables cloud saving. Until then, nothing is sent.</summary>
     private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
     /// <summary>Asks the server whether it knows the ID of the user. The callbacks run when the result is final, after retries if necessary.</summary>

@@ -157,7 +157,7 @@ public sealed class RewardsService : IRewardsService
         for (int index = 0; _current is null && index < _earnedRewards.Count;)
             if (GetReward(_earnedRewards[index]) is not { IsClaimed: false } reward) Discard(_earnedRewards[index]);
             else if (reward.IsClaimable) Claim(reward);
-            else index++; // the reward is not claimable yet and stays in the queue
+            else index++;                                    // the reward is not claimable yet and stays in the queue
         SaveImmediately();
     }
 

@@ -170,7 +170,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>Returns whether to read the value of this key from the save file, and not from the preferences.</summary>
-    /// <remarks>If both contain an unregistered key, the value in the preferences is newer.</remarks>
+    /// <remarks>If the save file and the preferences both contain an unregistered key, the value in the preferences is newer.</remarks>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
     // ---- Loading and saving all values ----

@@ -53,6 +53,6 @@ public static class SaveManagerTelemetry
         {
             ["expectedSignature"] = error.ExpectedSignature is { } expected ? Convert.ToBase64String(expected) : "null",
             ["signature"] = error.Signature is { } computed ? Exceptions.InvalidSignatureException.Digest(computed) : "null", // only a short hash: the correct signature could be used to make the changed file valid
-            ["signedData"] = error.SignedKeys ?? "null" // the names of the saved values, but not the values, which are private
+            ["signedData"] = error.SignedKeys ?? "null"      // the names of the saved values, but not the values, which are private
         });
 }

@@ -9,7 +9,7 @@ namespace Kestry.Analytics.Amplitude;
 /// <remarks>Events that have not been sent when the app quits are sent at the next launch.</remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
-    private const int MaxWaitingEvents = 300; // while the server does not respond, only the latest events are kept
+    private const int MaxWaitingEvents = 300;                // while the server does not respond, only the latest events are kept
     private const double SendInterval = 5, MaxSendInterval = 300;
 
     private readonly List<Hashtable> _waiting = [];

@@ -28,7 +28,9 @@ public abstract class ModuleInitializer : ScriptableInitializer
     }
 
     /// <summary>Implementations have to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready.</summary>
-    /// <remarks>If the module fails, they throw an exception, or call <see cref="ScriptableInitializer.OnFailure"/> after this method has returned.</remarks>
+    /// <remarks>
+    /// If the module fails, implementations throw an exception, or call <see cref="ScriptableInitializer.OnFailure"/> after this method has returned.
+    /// </remarks>
     protected abstract void InitializeModule();
 
     /// <summary>Cancels the initialization by throwing an exception with the given reason.</summary>

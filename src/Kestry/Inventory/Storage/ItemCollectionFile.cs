@@ -8,7 +8,7 @@ namespace Kestry.Inventory.Storage;
 // A file contains the ID of the collection, then the class name and the data of each item.
 
 /// <summary>An item that this version of the app cannot read, because its class was removed or its data has changed.</summary>
-/// <remarks>Such an item is not added to the collection, but stays at the end of the file, so that a later version can read it.</remarks>
+/// <remarks>An unknown item is not added to the collection, but stays at the end of the file, so that a later version can read it.</remarks>
 internal sealed record UnknownItem(string Class, StoredValue Record);
 
 /// <summary>Writes a collection to a stream. The caller has to close the stream.</summary>

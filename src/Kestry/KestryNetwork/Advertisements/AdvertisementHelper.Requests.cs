@@ -100,7 +100,7 @@ public static partial class AdvertisementHelper
                 TryNextPreload(request);
                 return;
             }
-            // No ad is due on this visit. Visits are normally counted when the game requests to show an ad, but it does not do this after a failed preload.
+            // No ad is due on this visit. Count the visit here, because the game does not request to show an ad after a failed preload.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);

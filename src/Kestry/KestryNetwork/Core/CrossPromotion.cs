@@ -24,7 +24,9 @@ public sealed class CrossPromotionService : ICrossPromotionService
 public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
 /// <summary>Starts the promotion of the publisher's other apps in four steps. Each step waits for the server's response to the previous step.</summary>
-/// <remarks>The steps load the apps' images and videos, the countries in which apps are blocked, the ad settings, and the modules that show the apps.</remarks>
+/// <remarks>
+/// The steps load the apps' images and videos, the countries in which apps are blocked, and the ad settings, and then start the modules that show the apps.
+/// </remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {
     [Authored] private ModuleInitializer? _networkInitializer = null;

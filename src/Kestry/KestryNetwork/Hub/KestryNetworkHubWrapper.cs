@@ -22,7 +22,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
     /// <summary>True when remote configuration has been received and the first icon has been downloaded.</summary>
-    /// <remarks>The cross-promotion tray is created after that, and only shows icons that are available by then.</remarks>
+    /// <remarks>The cross-promotion tray is created after the first icon has been downloaded, and only shows icons that are available by then.</remarks>
     public override bool HasFinishedLoading => base.HasFinishedLoading && !_isWaitingForIcons;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();

@@ -78,7 +78,7 @@ public sealed class MoreKestryHubIcons : MoreKestryView
 }
 
 /// <summary>A popup that advertises a single app with an image or a video, which has to be downloaded first.</summary>
-/// <remarks>If the download fails, it is not repeated: the advertising campaign continues with the next app.</remarks>
+/// <remarks>A failed download is not repeated: the advertising campaign continues with the next app.</remarks>
 public abstract class MoreKestryPopupView : MoreKestryView
 {
     [Authored] private UIIcon? _appIcon = null;

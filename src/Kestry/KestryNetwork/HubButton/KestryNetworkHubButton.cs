@@ -28,7 +28,7 @@ public sealed class KestryNetworkHubButtonService
 }
 
 /// <summary>A button in world space that opens the hub, a list of the publisher's other apps.</summary>
-/// <remarks>The button slides in and out, and shows the icons of these apps one after another. An effect hides the moment at which the icon changes.</remarks>
+/// <remarks>The button slides in and out, and shows the icons of the apps one after another. An effect hides the moment at which the icon changes.</remarks>
 public class KestryNetworkHubButton : Component
 {
     private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";

@@ -219,7 +219,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;
         KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
-        KestryNetworkHubButtonFinishedCallback(); // lets the game show those parts of its UI again that it has hidden while the hub was open
+        KestryNetworkHubButtonFinishedCallback();            // lets the game show those parts of its UI again that it has hidden while the hub was open
     }
 
     private void OnAdStatusReceived(AdStatusListener listener)

@@ -3,10 +3,10 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter.</summary>
-/// <remarks>Not used by this app. Only use it for texts in that font, because all other fonts can display the original text.</remarks>
+/// <remarks>Not used by this app. Only meant for texts in the old font, because all other fonts can display the original text.</remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
-    public const int Offset = 0xD000; // the first character of the font
+    public const int Offset = 0xD000;                        // the first character of the font
 
     private const char ShortI = '\u093F', Virama = '\u094D', HeldOpenBrace = '\0', HeldCloseBrace = '\a';
     private const string Reph = "\u0930\u094D", Marks = "\u093E\u093F\u0940\u0941\u0942\u0943\u0947\u0948\u094B\u094C\u0902:\u0901\u0945";

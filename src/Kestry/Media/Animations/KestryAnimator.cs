@@ -132,7 +132,7 @@ public partial class KestryAnimator : Subject
         if (_lastAnimationName.Length == 0) return replaced;
         // The callback has started another animation, which the caller is going to replace, too. Report the end of the first animation here.
         Notify(OnAnimationEnded, replaced);
-        return TakeLastName(); // the caller reports the end of the second animation
+        return TakeLastName();                               // the caller reports the end of the second animation
 
         string TakeLastName()
         {

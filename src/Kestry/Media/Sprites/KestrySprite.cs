@@ -314,7 +314,7 @@ public class KestrySprite : Component
     protected virtual bool IsCurrentMaterialOriginal()
     {
         if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
-        // Content files may contain the atlas material for the default resolution. It is not custom, even if the sprite now uses another resolution.
+        // Content files may contain the atlas material for the default resolution. It does not count as custom, even if the sprite now uses another resolution.
         return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
 
         bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));

@@ -178,7 +178,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     protected abstract void LoadFromJsonFile(JsonFile document);
 
     /// <summary>Called for each received JSON document before anything else, and can change it.</summary>
-    /// <remarks>Afterwards, the document is compared with the previous one, <see cref="Configuration"/>, and its values are read.</remarks>
+    /// <remarks>After this call, the document is compared with the previous one, <see cref="Configuration"/>, and its values are read.</remarks>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }

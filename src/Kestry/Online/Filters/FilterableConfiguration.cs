@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>A configuration that can have different values for certain dates, regions, save data or devices.</summary>
-/// <remarks>The block "Filters" of its JSON document contains these special values and their conditions.</remarks>
+/// <remarks>The block "Filters" of the JSON document contains the special values, and the conditions under which they replace the normal ones.</remarks>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";

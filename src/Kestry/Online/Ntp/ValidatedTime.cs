@@ -93,7 +93,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>Returns true if a time that is much earlier than the last one should be accepted, because a second response confirms it.</summary>
-    /// <remarks>Without such corrections, a single response that is years ahead by mistake would block all correct ones for years.</remarks>
+    /// <remarks>If an earlier time was never accepted, a single response that is years ahead by mistake would block all correct ones for years.</remarks>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;

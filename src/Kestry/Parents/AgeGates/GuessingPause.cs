@@ -10,7 +10,7 @@ internal static class GuessingPause
     private const double ForgetDelay = 600;                  // seconds; wrong answers no longer count if there was none for this long after the last pause
 
     private static int s_wrongAnswers;
-    private static double s_end; // shared by all age gates, so that the pause does not end when a gate is closed and opened again
+    private static double s_end;                             // shared by all age gates, so that the pause does not end when a gate is closed and opened again
 
     static GuessingPause() => Statics.Resetting += static () => (s_wrongAnswers, s_end) = (0, 0);
 

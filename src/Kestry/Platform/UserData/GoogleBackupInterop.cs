@@ -1,7 +1,7 @@
 namespace Kestry.UserData;
 
-/// <summary>Replaces two services of a phone: a storage that earlier versions of the app used, and the backup of the save data.</summary>
-/// <remarks>A desktop computer has neither. Values that are set here are lost when the app quits, and requests for a backup are only counted.</remarks>
+/// <summary>Replaces two services that only phones have: a storage that earlier versions of the app used, and the backup of the save data.</summary>
+/// <remarks>Values that are set here are lost when the app quits, and requests for a backup are only counted.</remarks>
 public static class GoogleBackupInterop
 {
     public const string NoValue = "{}";

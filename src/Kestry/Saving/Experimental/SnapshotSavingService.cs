@@ -80,7 +80,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         Recreate(temp);
         foreach (var archive in Directory.GetFiles(Zips, "*" + ZipExtension).Order(StringComparer.InvariantCulture))
         {
-            ZipFile.ExtractToDirectory(archive, temp); // does not write outside this folder
+            ZipFile.ExtractToDirectory(archive, temp);       // does not write outside this folder
             foreach (var file in Directory.GetFiles(temp, "*", SearchOption.AllDirectories))
             {
                 var target = Path.Combine(Saves, Path.GetRelativePath(temp, file));

@@ -32,7 +32,7 @@ public class Hotspot : Component, IHotspot
     /// <summary>
     /// Enlarges the inner and the outer area for players who are already inside. In metres, added to the radius of a sphere or to the edge lengths of a box.
     /// </summary>
-    [Authored] private float _exitOffset = 1; // prevents a player at the edge of an area from raising events all the time
+    [Authored] private float _exitOffset = 1;                // prevents a player at the edge of an area from raising events all the time
 
     private StateMachine? _stateMachine;
 

@@ -4,7 +4,7 @@ namespace Kestry.Proxies.States;
 
 /// <summary>The state of a proxy that is carrying out a request.</summary>
 /// <remarks>
-/// <see cref="State.Enter"/> of derived classes has to call <see cref="BeginWork"/>. When the work is finished, they have to set <see cref="IsDone"/>.
+/// Derived classes have to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, and set <see cref="IsDone"/> when the work is finished.
 /// </remarks>
 public abstract class ObjectProxyState(string name) : State(name)
 {

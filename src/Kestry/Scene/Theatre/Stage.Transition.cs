@@ -11,7 +11,7 @@ public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
     private StageChangeTransition? _transition;
-    private ProxyCullingGroupProbe? _transitionProbe; // loads the objects at the destination
+    private ProxyCullingGroupProbe? _transitionProbe;             // loads the objects at the destination
     private bool _isProbeTransitionLoading;
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;

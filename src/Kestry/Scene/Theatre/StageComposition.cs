@@ -20,7 +20,7 @@ public sealed class StageComposition : IStageSerializable
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
     /// <summary>Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Null if nothing is missing.</summary>
-    /// <remarks>A composition without both is allowed: it has no objects.</remarks>
+    /// <remarks>A composition without objects needs neither of these two components.</remarks>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",

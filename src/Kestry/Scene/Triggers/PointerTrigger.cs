@@ -12,7 +12,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
 
     private static readonly Stack<List<RayResult>> s_listPool = new();
 
-    [Authored] private PointerTriggerEventFlags _eventMask; // the kinds of events that are raised
+    [Authored] private PointerTriggerEventFlags _eventMask;  // the kinds of events that are raised
     /// <summary>These kinds of events are first offered to child objects. If a child under the pointer handles an event, it is not raised here.</summary>
     [Authored] private PointerTriggerEventFlags _forwardingEventMask;
     /// <summary>Maximum duration of a click in seconds.</summary>

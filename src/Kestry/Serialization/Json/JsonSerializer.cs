@@ -10,7 +10,7 @@ namespace Kestry.Serialization.Json;
 /// Serializes objects as readable JSON, and closes each stream after use. Throws when writing an object that could not be restored completely.
 /// </summary>
 /// <remarks>
-/// Writes the type and an ID of each object, to restore derived types and shared references. JSON without them is read as the requested type.
+/// Writes the type and an ID of each object, to restore derived types and shared references. JSON without types is read as the requested type.
 /// </remarks>
 public sealed class JsonSerializer : ISerializer
 {
@@ -114,7 +114,7 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>True if the getter of a property has thrown an exception, for example because it computes the maximum of an empty list.</summary>
-    /// <remarks>Such an exception is ignored at first. After writing, the round-trip check throws if data would be lost.</remarks>
+    /// <remarks>An exception in a getter is ignored at first. After writing, the round-trip check throws if data would be lost.</remarks>
     private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Throws if objects are nested too deeply to be read again.</summary>
@@ -131,7 +131,7 @@ public sealed class JsonSerializer : ISerializer
     // ---- Reading ----
 
     /// <summary>Throws if the JSON is invalid or nested too deeply.</summary>
-    /// <remarks>Must be called before deserializing, because the deserializer could not continue after these errors.</remarks>
+    /// <remarks>Must be called before deserializing, because the deserializer can't continue after invalid JSON.</remarks>
     private void Validate(byte[] text)
     {
         using var reader = Open(text);
@@ -153,7 +153,7 @@ public sealed class JsonSerializer : ISerializer
             reader.Read();
             read = AnyValueConverter.Instance.ReadJson(reader, type, null, serializer);
         }
-        errors.ThrowFirst(); // after any other error, the rest is read before the error is thrown
+        errors.ThrowFirst();                                 // an invalid value does not stop the deserializer, so its error is only thrown now
         return read;
     }
 

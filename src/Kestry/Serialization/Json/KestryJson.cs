@@ -4,7 +4,9 @@ using System.Text;
 namespace Kestry.Serialization.Json;
 
 /// <summary>Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values.</summary>
-/// <remarks>Saved files and server responses can have missing or repeated commas, an incomplete list (read as null), and text after the first value.</remarks>
+/// <remarks>
+/// Accepts missing or repeated commas, an incomplete list (read as null), and text after the first value: saved files and server responses contain them.
+/// </remarks>
 public static class KestryJson
 {
     /// <summary>Prevents a stack overflow when reading endless brackets, or writing a table that contains itself.</summary>

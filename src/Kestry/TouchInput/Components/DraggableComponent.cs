@@ -18,7 +18,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
         DraggableObj = owner;
-        TouchHandler.HandleMultipleTouch = true; // other touches may rest on the screen or drag other objects
+        TouchHandler.HandleMultipleTouch = true;             // other touches may rest on the screen or drag other objects
     }
 
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;

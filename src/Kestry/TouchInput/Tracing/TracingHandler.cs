@@ -16,7 +16,7 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _touchId;                                   // ID of the touch that is tracing the path; null if there is none; all others are ignored, such as that of the palm
+    private int? _touchId;                                   // ID of the touch that is tracing the path, or null; all other touches are ignored, such as that of the palm
     private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
@@ -123,7 +123,7 @@ public sealed class TracingHandler : Component, ITouchable
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
                 if (_touchId is not null) Fail();
-                else JumpCursor(); // shows where to continue
+                else JumpCursor();                           // shows where to continue
                 return;
             }
             if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;

@@ -70,7 +70,7 @@ public sealed class CameraManager : Component
     public SceneCameraSetup? CameraSetup { get; set; }
 
     /// <summary>Registers a camera under a name. If several cameras have the same name, the newest one is used.</summary>
-    /// <remarks>When that camera is unregistered, for example because a popup has closed, the previous camera with this name is used again.</remarks>
+    /// <remarks>When the newest camera is unregistered, for example because a popup has closed, the previous camera with the same name is used again.</remarks>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
         if (string.IsNullOrEmpty(cameraName))

@@ -59,7 +59,7 @@ public sealed class DialogBuilder
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
     /// <summary>Returns the parameters that <see cref="FlowManager"/> passes to the dialog's view.</summary>
-    /// <remarks>They contain callbacks that raise the events of this builder, so handlers can still be added while the dialog is open.</remarks>
+    /// <remarks>The parameters contain callbacks that raise the events of this builder, so handlers can still be added while the dialog is open.</remarks>
     public Dictionary<string, object?> CreateFlowParameters()
     {
         var parameters = new Dictionary<string, object?>

@@ -188,7 +188,7 @@ public class DialogPromptView : KUIView
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // Even without a message, its container stays visible if it has other content, which was added with DialogBuilder.AddContent.
+        // The message container stays visible without a message if it has other content, which was added with DialogBuilder.AddContent.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         // Hide the label of an empty message, because it would leave a blank line.
         if (_message != null) _message.Object.SetActive(message.Length > 0);

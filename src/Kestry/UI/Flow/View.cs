@@ -7,8 +7,8 @@ public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing,
 
 /// <summary>A view that <see cref="FlowManager"/> can open. Belongs on the root object of a scene with the same name.</summary>
 /// <remarks>
-/// To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>. At the end of the animation, call the method that ends
-/// the step, such as <see cref="OnViewOpened"/>.
+/// To animate a step, override the method that starts it, such as <see cref="StartOpeningSequence"/>. After the animation, call the method that ends it, such
+/// as <see cref="OnViewOpened"/>.
 /// </remarks>
 [UnscaledTime]
 public class View : SubjectObserver

@@ -4,8 +4,8 @@ namespace Kestry.LoadingScreens;
 /// Covers the display while the content behind it changes. If the screen has to be hidden while it is still appearing, it first appears completely.
 /// </summary>
 /// <remarks>
-/// To animate the screen, override <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>. At the end, call <see cref="OnShown"/> or <see
-/// cref="OnHidden"/>.
+/// To animate the screen, override <see cref="StartShowSequence"/> and <see cref="StartHideSequence"/>.
+/// At the end, call <see cref="OnShown"/> or <see cref="OnHidden"/>.
 /// </remarks>
 [UnscaledTime]
 public class LoadingScreen : Component

@@ -18,7 +18,7 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Content files can't set the properties CenterPoint and ItemContainersParent instead: copying a list would read them, which creates missing objects.
+    // Content files set these fields, not the properties CenterPoint and ItemContainersParent: copying a list would read these, which creates missing objects.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];

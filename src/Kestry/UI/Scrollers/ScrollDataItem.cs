@@ -4,7 +4,9 @@ namespace Kestry.UI.Scrollers;
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
 /// <summary>An item of a list, with an object to be displayed.</summary>
-/// <remarks>While the item is shown, the object is a child of an <see cref="ItemContainer"/>. The rest of the time, it is a hidden child of the item.</remarks>
+/// <remarks>
+/// While the item is shown, its object is a child of an <see cref="ItemContainer"/>. The rest of the time, the object is a hidden child of the item.
+/// </remarks>
 public class ScrollDataItem : Component, IComparable
 {
     [Authored] public SceneObject? ToBeDisplayed;

@@ -162,7 +162,7 @@ public sealed class ContentProvider
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
             if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
             Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
-            File.Delete(filePath); // so that it is downloaded again in the next session
+            File.Delete(filePath);                           // so that it is downloaded again in the next session
             return null;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

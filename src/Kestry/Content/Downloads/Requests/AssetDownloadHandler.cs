@@ -51,7 +51,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
     /// <summary>
-    /// Requests only the missing part if the other part is already on this device, and then returns true. Has to be called before the request is sent.
+    /// If a part of the file is already on this device, requests only the rest, and returns true. Has to be called before the request is sent.
     /// </summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {

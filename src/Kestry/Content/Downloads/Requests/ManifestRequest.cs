@@ -43,7 +43,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
             yield break;
         }
         _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // added first, so that the entry is saved before the other event handlers are called
-        CombineCallbacks(_child, this); // moves all event handlers to the request for the content file
+        CombineCallbacks(_child, this);                           // moves all event handlers to the request for the content file
         Dispose();
         _child.StartDownload();
         yield return Wait.While(() => _child.IsInProgress);

@@ -71,7 +71,7 @@ public class ExitGateChallenge : AgeGateChallenge
         var picked = new ChallengeGraphic[Math.Min(count, all.Count + configured.Count)];
         for (int i = 0; i < picked.Length; i++)
         {
-            // Only use other images if there are more buttons than configured images.
+            // Images that are not configured are only used if there are more buttons than configured images.
             var source = configured.Count > 0 ? configured : all;
             picked[i] = Dice.Pick(source);
             source.Remove(picked[i]);

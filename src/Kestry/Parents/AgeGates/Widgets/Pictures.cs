@@ -22,7 +22,7 @@ public sealed class ExitGateShirtGraphic : Component
     }
 }
 
-/// <summary>The stitching on a shape in an age gate, which looks like a piece of fabric.</summary>
+/// <summary>Draws the stitching on a shape in an age gate, so that the shape looks like a piece of fabric.</summary>
 /// <remarks>The stitching is a separate image, so that it stays bright when the shape is black.</remarks>
 public sealed class ShapeSeam : KUIImage
 {

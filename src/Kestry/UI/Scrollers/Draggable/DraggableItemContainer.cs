@@ -3,7 +3,7 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>A container that can be dragged out of its tray, at right angles to the scroll direction.</summary>
-/// <remarks>After that, this container stays with the touch, and a copy replaces it in the tray.</remarks>
+/// <remarks>When the container has been dragged out, it stays with the touch, and a copy replaces it in the tray.</remarks>
 public class DraggableItemContainer : ItemContainer
 {
     private Vector3? _lastValidPosition;

@@ -183,7 +183,7 @@ public class VideoPlayerView : View
     /// <summary>Closes this view, unless a callback in <see cref="VideoPlayerCallbacks"/> opens another view.</summary>
     private IEnumerator CloseUnlessNavigated()
     {
-        // Wait for a frame first, because these callbacks are called after the handlers of this view.
+        // Wait for a frame first, because the callbacks that may open another view are called after the handlers of this view.
         do yield return null;
         while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // also waits while another view, such as a dialog, covers this one
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
