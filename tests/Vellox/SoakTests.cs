@@ -60,7 +60,10 @@ public sealed class SoakTests : IDisposable
             Resources.UnloadUnused();
             GC.Collect();
             GC.WaitForPendingFinalizers();
-            minimum = Math.Min(minimum, GC.GetTotalMemory(forceFullCollection: true));
+            GC.Collect();
+            // GC.GetTotalMemory can return 20 MB too little after the runtime has compacted large objects.
+            var heap = GC.GetGCMemoryInfo(GCKind.FullBlocking);
+            minimum = Math.Min(minimum, heap.HeapSizeBytes - heap.FragmentedBytes);
         }
         return minimum >> 20;
     }
