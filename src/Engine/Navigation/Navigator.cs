@@ -13,7 +13,7 @@ public sealed class Navigator : Component
     // Metres from the goal at which the walker counts as having arrived; minimum speed in metres per second.
     private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;
     private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
-    private const float OccupantCheckDistance = 2.5f;       // metres from the goal within which the walker checks whether a character stands there
+    private const float OccupantCheckDistance = 2.5f;       // metres; when the walker is this close to its goal, it checks whether another character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
     // Seconds between searches for a better path. Also a distance in metres: when the rest of the path is shorter than this, the searches end.
     private const float RepathInterval = 0.5f;

@@ -47,5 +47,5 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     }
 }
 
-/// <summary>An item for the room that has a behaviour of its own, such as a lamp or a character.</summary>
+/// <summary>An item that the player can put into the room, and that does something there, such as a lamp or a character.</summary>
 public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

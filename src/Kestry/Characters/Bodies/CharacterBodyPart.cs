@@ -13,7 +13,7 @@ public class CharacterBodyPartSettings
     public Texture? ColorRamp { get => _colorRamp; set => _colorRamp = value; }
 }
 
-/// <summary>A part of a body that can be exchanged.</summary>
+/// <summary>Adds a part to the body of a character, such as its mane. The part can be removed, or replaced by another one.</summary>
 public abstract class CharacterBodyPart : Component
 {
     /// <summary>Raised when the part has been loaded and has an animator, so that it can be animated together with the body.</summary>

@@ -47,7 +47,7 @@ public static partial class AdvertisementHelper
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
     /// <summary>
-    /// Shows an ad after a telemetry event if remote configuration contains the name of this event. Such a name is used like that of an ad location.
+    /// Shows an ad after a telemetry event if remote configuration lists the event. The name of the event then identifies the place where the ad is shown.
     /// </summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {

@@ -14,7 +14,8 @@ internal static class VisibilityChecks
     /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
     private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
     /// <summary>
-    /// An object counts as visible if these points of it are: four corners and the centre. Relative to the centre, as fractions of the object's size.
+    /// To find out whether an object is visible, its centre and four of its corners are checked. These are their positions relative to the centre, as fractions
+    /// of the object's size.
     /// </summary>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");

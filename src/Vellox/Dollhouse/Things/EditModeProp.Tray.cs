@@ -11,8 +11,8 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp
 {
     /// <summary>
-    /// ID of the collection of characters. A character stays in its tray while it is in the room. If it were added to the tray when it returns, it would exist
-    /// twice.
+    /// ID of the collection of characters. Unlike furniture, characters are not removed from their tray when they are put into the room, so they must not be
+    /// added to it when they come back.
     /// </summary>
     private const string CharacterCollection = "Character";
 
