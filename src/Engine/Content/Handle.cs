@@ -44,7 +44,7 @@ public sealed class Handle<T> : Handle where T : class
     private Action<Handle<T>>? completed;
     private bool isCallScheduled, isBlocking;
 
-    /// <summary>Null until the handle has completed, after a failure, and after <see cref="Release"/>.</summary>
+    /// <summary>Null until the handle has completed, after a failure, and after <see cref="Handle.Release"/>.</summary>
     public T? Result { get; private set; }
 
     /// <param name="loadNow">Loads the result immediately when <see cref="WaitForCompletion"/> is called. If null, that call waits for another thread.</param>

@@ -33,7 +33,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     public override string Key => "ABTest";
     public override bool IsCacheEnabled => false;
 
-    /// <summary>True if the data server has responded in this session.</summary>
+    /// <summary>True if the data server has sent this configuration in this session.</summary>
     public bool InitialDataServerRequestReceived => DidReceiveDataFromServer;
     /// <summary>Set when the launch telemetry has been sent. From then on, this class itself logs changes of the user's properties or test group.</summary>
     public bool LaunchTelemetryWasTriggered { get; set; }

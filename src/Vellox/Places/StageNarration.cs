@@ -110,6 +110,7 @@ public sealed class StageNarration : Narration
     /// <summary>
     /// Asks the player to choose a friend when the player touches the ground, even if this question was already asked a moment ago in another stage. Does
     /// nothing while the narrator is speaking. While the narrator says the name of the location, the question is not necessary, because it follows anyway.
+    /// </summary>
     private void OnTouchedWithoutCharacter()
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;

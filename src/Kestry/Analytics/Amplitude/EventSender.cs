@@ -79,7 +79,8 @@ public sealed class EventSender : IAmplitudeSdk
     // Save runs at the end of the frame, after all other components have logged their last events.
     private void SaveSoon() => Scribe.SaveSoon(Save);
 
-    // Not called after each event, because this would write to the disk after each tap. If the app is killed, only the events of the last seconds are lost.
+    // Not called after each event, because this would write to the disk after each tap. If the app is killed, the events since the last attempt to send are
+    // lost.
     private void Save()
     {
         if (_newProperties.Count > 0) LogEvent("Facts", null);

@@ -36,7 +36,7 @@ public sealed class SwitchTappedEvent : ScriptableEvent<Toggle>;
 
 public class SwitchTappedEventHandler : ScriptableEventHandler<Toggle>;
 
-/// <summary>Base class of animations that run back and forth when a switch is tapped. Until they end, the switch ignores taps.</summary>
+/// <summary>Base class of animations that are played forwards and then backwards when a switch is tapped. Until the end, the switch ignores taps.</summary>
 public abstract class AnimatedToggle : SwitchTappedEventHandler
 {
     [Authored] protected float _animationDuration = 0.2f;

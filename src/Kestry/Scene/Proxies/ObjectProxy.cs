@@ -29,7 +29,7 @@ public abstract class ObjectProxy : Component
     /// <summary>True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier session.</summary>
     internal bool IsMadeFromRecord { get; set; }
     public int Priority { get => _priority; set => SetPriority(value); }
-    /// <summary>If true, only explicit calls load this object. An <see cref="IProxyProbe"/>, which loads the objects near itself, ignores it.</summary>
+    /// <summary>If true, only explicit calls load this object. An <see cref="Probes.IProxyProbe"/>, which loads the objects near itself, ignores it.</summary>
     [Authored] public bool IsProbeExempt { get; set; }
 
     /// <summary>The loaded asset in the scene, for example the copy of a template.</summary>

@@ -164,7 +164,7 @@ public sealed partial class FlowManager
     /// <summary>Loads a view and puts it on the stack. If that fails, its scene is unloaded again.</summary>
     private IEnumerator Load(ViewNode node, ViewTransition transition, Dictionary<string, object?> viewParameters)
     {
-        // The very first view is loaded synchronously, because there is nothing else to show in the meantime.
+        // If there is neither another view nor a loading screen to show in the meantime, the view is loaded synchronously.
         var scene = _viewStack.Count > 0 || transition.Action.Loading ? Scene.LoadAsync(node.Name ?? "", transition.Mode) : Scene.LoadNow(node.Name ?? "", transition.Mode);
         View? view = null;
         try

@@ -341,7 +341,7 @@ public class BaseItemController : SubjectObserver
 
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
-    /// <summary>Returns the bounds of a collider, even of a hidden box.</summary>
+    /// <summary>Returns the bounds of a collider. A collider on an inactive object has no bounds, but those of a box can be calculated.</summary>
     /// <remarks>
     /// A hidden collider has no bounds, so those of a box are calculated. For any other hidden shape, the caller uses the size of the displayed object.
     /// </remarks>

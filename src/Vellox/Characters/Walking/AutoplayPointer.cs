@@ -14,6 +14,7 @@ public sealed class AutoplayPointer
     /// <summary>
     /// Distance in metres from the character. A touch may not reach the ground anywhere, for example because an open tray hides it. In this case, autoplay
     /// touches the path at this distance. A tap this close to the character closes the tray, while a tap further away could hit a button of the tray.
+    /// </summary>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
     private const float ArrivalDistance = 0.6f;

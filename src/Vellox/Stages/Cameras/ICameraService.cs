@@ -12,7 +12,9 @@ public interface ICameraService
     void Add(CameraZone zone);
     /// <summary>Ends the current blend immediately, so that the active camera is already in its final position.</summary>
     void CancelCameraBlends();
-    /// <param name="snap">True to place the camera at its final position immediately, without damping.</param>
+    /// <param name="snap">
+    /// True to place the camera of the zone at its final position immediately, without damping. The view still blends from the previous camera.
+    /// </param>
     void EnableZoneContainingTarget(Transform target, bool snap);
     /// <summary>Returns the duration of the current blend in seconds, or 0 if there is none.</summary>
     float GetActiveBlendDuration();

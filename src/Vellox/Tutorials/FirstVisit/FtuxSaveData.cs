@@ -67,6 +67,7 @@ public sealed class FtuxSaveDataWriter
         Write(FtuxSaveKeys.DollhouseFtuxCompleted, data.IsDollhouseFtuxCompleted);
     }
 
+    /// <remarks>
     /// If the key does not exist yet, only <c>true</c> is saved. A new <c>false</c> would be uploaded to the cloud. There, it could replace a <c>true</c> from
     /// another device on which the player has already completed the tutorial.
     /// </remarks>

@@ -4,8 +4,9 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
+/// <summary>
 /// Adds the props with which the room tutorial begins. They belong to the player from then on, and are saved like all other props. So this component adds
-/// nothing if the tutorial has already been completed. is already complete, they are not shown.
+/// nothing if the tutorial has already been completed.
 /// </summary>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
