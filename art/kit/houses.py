@@ -100,7 +100,8 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
     trim = trim or mix(colour, "white", .55)
     block = cutout([(-half, 0), (half, 0), (half, wall), (0, wall + rise), (-half, wall)], deep, colour, WOOD, .05)
     block.fade(mix(colour, "brick", .35), .7, 0, .5)
-    slope = shingles(deep - .02,
+    # Every second row starts further back, and still has to reach the front board.
+    slope = shingles(deep + .12,
                      math.hypot(half, rise) + .2, tiles, 6).turn(x=pitch - 90).move(0, -.05, wall + rise + .06)
     ridge = tube([(0, -deep / 2, 0), (0, deep / 2 + .1, 0)], .085, mix(tiles, "ink", .25), WOOD, 8)
     if crown == "step":
@@ -118,8 +119,8 @@ def gable(width=2.7, deep=2.6, wall=2.2, colour="cream", tiles="teal", pitch=50,
     outline = edge + [(-x, z) for x, z in edge[::-1]]
     board = cutout(outline, .16, trim, WOOD, .03).move(0, -deep / 2 + .02)
     return join(block,
-                slope.copy().turn(z=90).move(0, .16),
-                slope.turn(z=-90).move(0, .16), ridge.move(0, 0, wall + rise + .05), board,
+                slope.copy().turn(z=90).move(0, .09),
+                slope.turn(z=-90).move(0, .09), ridge.move(0, 0, wall + rise + .05), board,
                 box(width + .12, deep + .06, .2, "stone"),  # behind the front of the door
                 [box(.15, .15, wall, trim).move(x * half, -deep / 2) for x in (-1, 1)])
 
