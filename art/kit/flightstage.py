@@ -4,6 +4,7 @@ blender -b --python art/kit/flightstage.py -- content/flightshow [models to make
 Metres. x points to the right, y away from the camera. Heights are measured from the middle of the view, where the player traces the figures.
 """
 import sys
+from dataclasses import replace
 from functools import partial
 from math import cos, pi, sin
 from pathlib import Path
@@ -16,8 +17,9 @@ from glb import keep, shade, write, write_jointed
 from motion import played, sway
 from palette import ENAMEL, FELT, PAPER, WOOD
 from toykit import ball, box, curve, cutout, felt, join, lathe, rgb, sheet, stitches, tube
-from trotling import HEROES, STAR, Look, brush, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
+from trotling import HEROES, STAR, Look, brush, coils, feathers, hero, kerchief, pompoms, ribbons, scarf, straw_hat, tail_plume
 
+CAMERA = 0, -10, 2.32             # relative to the audience
 BAR = 1.25                        # seconds of one bar of the music
 
 
@@ -117,6 +119,11 @@ def gauge():
     return ring
 
 
+def full_coils(build):
+    """Coralie's curls, a little wider. Where they only just stand out from her neck, they would look like blocks of colour."""
+    return coils(build).scale(1.1, 1, 1)
+
+
 # The front row, from left to right, and how far each guest looks round, in degrees: positive values to the left. Wrenna's friends have the best seats.
 GUESTS = [
     (Look("E8D3AC", "cream", "plum", "lilac", "teal", STAR, ribbons, tail_plume, (kerchief,)), 0),
@@ -125,7 +132,7 @@ GUESTS = [
     (Look("F7EBD3", "white", "apricot", "honey", "coral", STAR, brush, tail_plume, (scarf,), size=.94), -48),
     (HEROES["garrow"], -72),
     (HEROES["tansy"], 72),
-    (HEROES["coralie"], -68),
+    (replace(HEROES["coralie"], crest=full_coils), -68),
     (HEROES["brisa"], 64),
     (Look("B98A66", "cream", "cream", "oat", "coral", STAR, pompoms, tail_plume, (straw_hat,)), -12),
     (Look("E8D3AC", "cream", "moss", "leaf", "plum", STAR, brush, tail_plume), 34),
@@ -134,28 +141,34 @@ GUESTS = [
 
 
 def coarse(lumps, cell=.05, blend=.03):
-    return felt(lumps, cell * 1.5, blend)
+    return felt(lumps, cell * 1.25, blend)
 
 
 trotling.felt = coarse            # the audience is only seen from far away
 
 
 def guest(look, turn):
-    """A guest seen from behind, with the origin in the head. Parts that the camera can't see are left out."""
+    """A guest seen from behind, with the origin in the head."""
     build, whole = hero(look)
     _, y, z = build.joint("at.hat")
-    whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)
-    corners = whole.verts[whole.faces]
-    faces = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
-    faces /= np.maximum(np.linalg.norm(faces, axis=1, keepdims=True), 1e-12)
-    return keep(whole, (corners[:, :, 2].max(1) > -1.1) & (faces @ (0, -.95, .3) > -.4))
+    return whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)
+
+
+def seen(shape):
+    """Leaves out what the camera can't see: what is below the screen, and what faces away."""
+    corners = shape.verts[shape.faces]
+    normals = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
+    towards = CAMERA - corners.mean(1)
+    facing = (normals * towards).sum(1) / np.maximum(np.linalg.norm(normals, axis=1) * np.linalg.norm(towards, axis=1), 1e-12)
+    return keep(shape, (corners[:, :, 2].max(1) > -1.1) & (facing > -.06))  # the guests move a little
 
 
 def audience():
     """Sways to the music, with neighbours in opposite directions."""
     out = []
     for i, (look, turn) in enumerate(GUESTS):
-        out.append(guest(look, turn).move(1.5 * (i - 5) + .08 * (i % 3 - 1), .12 * (i % 2), .07 * (i * 2 % 3) - .06).bone(f"group{i % 4}"))
+        place = 1.5 * (i - 5) + .08 * (i % 3 - 1), .12 * (i % 2), .07 * (i * 2 % 3) - .06
+        out.append(seen(guest(look, turn).move(*place)).bone(f"group{i % 4}"))
     return join(*out)
 
 
