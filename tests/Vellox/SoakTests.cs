@@ -138,7 +138,8 @@ public sealed class SoakTests : IDisposable
         var from = Game.ActiveStage?.Name;
         to ??= from == "Beach" ? "SaltmereBay" : "Beach";
         Record($"travels to {to}");
-        for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.5f))
+        // Pauses longer than the taps of a series: a button that has appeared under the finger ignores all further taps of the same series.
+        for (double end = playedSeconds + 60; Game.ActiveStage is not { IsLoaded: true } stage || stage.Name != to || FlowManager.Instance.IsBusy; Wait(play, 0.7f))
         {
             if (playedSeconds > end) Fail(play, $"cannot travel from {from} to {to}, the view is {FlowManager.Instance.CurrentView?.Name}, busy: {FlowManager.Instance.IsBusy}");
             if (FlowManager.Instance.IsBusy) continue;
