@@ -1,3 +1,5 @@
+using Kestry.Voiceovers;
+
 namespace Kestry.Vellox.Tests;
 
 public sealed class QuitConfirmationTests
@@ -14,6 +16,33 @@ public sealed class QuitConfirmationTests
         play.AwaitView("LandingPage");
         play.StepFor(1);
         Assert.Equal(isQuitting, App.IsQuitting);
+    }
+
+    /// <summary>Players without a keyboard can stop, too, and the question is neutral: both answers are equally large.</summary>
+    [Fact]
+    public void Touch_players_can_leave_the_location_and_then_the_game()
+    {
+        using var play = new Play();
+        List<string> voices = [];
+        VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
+        play.StartIn("Beach");
+        play.OpenMap();
+        LeaveFrom("WorldMap", "VO_QUIT");
+        play.AwaitView("LandingPage");
+        play.StepUntil(static () => !Game.IsCovered);
+        play.StepFor(1);
+        LeaveFrom("LandingPage", "VO_QUIT_GAME");
+        play.StepUntil(static () => App.IsQuitting);
+
+        void LeaveFrom(string view, string question)
+        {
+            play.Tap(Objects.Find(view)!.Transform.FindBelow("Stop")!.Object);
+            play.AwaitView("QuitPrompt");
+            play.StepFor(1);
+            Assert.Equal(question, voices[^1]);
+            Assert.Equal(ScreenBounds.Of(Objects.Find("Stay")!)!.Value.Size, ScreenBounds.Of(Objects.Find("Leave")!)!.Value.Size);
+            play.Tap("Leave");
+        }
     }
 
     [Fact]

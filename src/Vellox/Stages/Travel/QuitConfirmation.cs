@@ -1,6 +1,8 @@
 using Kestry.Flow;
 using Kestry.UI;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.LoadingScreens;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Stages;
 
@@ -10,6 +12,15 @@ public sealed class QuitConfirmation : IConfirmationDialog
     private const string Action = "GO_TO_QUIT_PROMPT";
 
     public void Show() => FlowManager.Instance.TriggerAction(Action);
+}
+
+/// <summary>Asks whether to stop, and says which icon stands for which answer.</summary>
+public sealed class QuitNarration : Narration
+{
+    /// <summary>Played on the landing page, where the leave button shows a door instead of a house.</summary>
+    [Authored] private VoiceoverResource? _leaveGame = null;
+
+    protected override IEnumerable<VoiceoverResource?> Welcome => LeaveButtonEffect.IsOnLandingPage ? [_leaveGame] : base.Welcome;
 }
 
 /// <summary>
@@ -22,7 +33,7 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
     [Authored] private Image? _icon = null;
     [Authored] private Sprite? _door = null;
 
-    private static bool IsOnLandingPage => FlowManager.Instance.IsViewOnTheStack(LandingPage);
+    internal static bool IsOnLandingPage => FlowManager.Instance.IsViewOnTheStack(LandingPage);
 
     protected override void OnStart()
     {
