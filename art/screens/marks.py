@@ -271,11 +271,11 @@ def clock(face="cream"):
     return p
 
 
-def clockred():
-    """The stopwatch in its last seconds."""
-    return clock("coral")
+def clock_last():
+    """The stopwatch in its last seconds. Not red: that would look like an alarm."""
+    return clock("honey")
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clockred):
+for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clock_last):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

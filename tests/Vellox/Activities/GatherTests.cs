@@ -112,7 +112,7 @@ public sealed class GatherTests : IDisposable
         }
     }
 
-    /// <summary>Small children must be able to find three items in 45 seconds.</summary>
+    /// <summary>Small children must be able to find three items in 90 seconds.</summary>
     [Fact]
     public void Items_are_near_their_quest_giver()
     {
@@ -159,7 +159,7 @@ public sealed class GatherTests : IDisposable
     {
         var questGiver = GetQuestGiver(isTimed: true);
         var mission = Begin(questGiver);
-        play.StepFor(44, 0.1f);
+        play.StepFor(89, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);
         Assert.Empty(ItemsOnGround);
@@ -174,7 +174,7 @@ public sealed class GatherTests : IDisposable
         play.Step(5);
         Assert.Equal(0, mission.CollectedCount);
         var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
-        Assert.Equal(("45", 1), (clock.Value, clock.Color.A));
+        Assert.Equal(("90", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
         int left = ItemsOnGround.Length;                     // the character may have picked up another item on the way
         play.OpenMap();
@@ -184,9 +184,10 @@ public sealed class GatherTests : IDisposable
         Assert.Equal(left, ItemsOnGround.Length);
         int reminderCount = 0;
         VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
-        play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
+        play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
         play.StepFor(1);
         Assert.Equal(1, reminderCount);                      // further reminders play only while the character is idle
+        play.Hand.PressKey(Key.Space);                       // and only after a sign that somebody is still playing
         play.StepFor(10);
         Assert.Equal(2, reminderCount);
         BringBack(questGiver);
@@ -199,7 +200,7 @@ public sealed class GatherTests : IDisposable
     {
         var questGiver = GetQuestGiver(isTimed: true);
         Gather(Begin(questGiver), 1);
-        play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
+        play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 91, delta: 0.1f);
         play.OpenMap();
         play.Tap("Back");
         play.AwaitView("NimbrelHeights_Stage");
