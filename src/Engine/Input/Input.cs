@@ -35,6 +35,8 @@ public static class Input
     public static Touch GetTouch(int i) => touches[i];
     /// <summary>True if three or more fingers have touched the screen at the same time, until the last of them is lifted.</summary>
     public static bool IsPalmTouch { get; private set; }
+    /// <summary>When a touch, a key or a mouse button was last held, as <see cref="Clock.UnscaledTime"/>.</summary>
+    public static double LastUseTime { get; private set; }
     /// <summary>Stored, but without effect: simultaneous touches are always reported separately.</summary>
     public static bool MultiTouch { get; set; } = true;
 
@@ -68,6 +70,7 @@ public static class Input
         CopyKeys(keys, previousKeys);
         CopyKeys(Devices.Keys, keys);
         StepTouches();
+        if (touches.Count > 0 || keys.Count > 0 || Array.IndexOf(buttons, true) >= 0) LastUseTime = Clock.UnscaledTime;
     }
 
     private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
@@ -109,7 +112,7 @@ public static class Input
         previousKeys.Clear();
         Array.Clear(buttons);
         Array.Clear(previousButtons);
-        (MousePosition, Scroll, TypedText, MultiTouch, IsPalmTouch) = (default, default, "", true, false);
+        (MousePosition, Scroll, TypedText, MultiTouch, IsPalmTouch, LastUseTime) = (default, default, "", true, false, 0);
     }
 }
 

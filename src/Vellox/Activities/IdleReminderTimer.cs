@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Activities;
 /// Triggers a reminder each time the player character has been idle for some seconds. The delay doubles with each reminder, up to four times the original
 /// delay. When the character moves, the original delay is used again.
 /// </summary>
-internal sealed class IdleReminderTimer : RepeatingStageTimer
+internal sealed class IdleReminderTimer : ReminderTimer
 {
     private const float MinMoveDistance = 0.3f;
     private const int MaxDoublings = 2;

@@ -128,7 +128,7 @@ public sealed class StageNarration : Narration
         }
         if (_friendTray is { IsExpanded: true }) return true;   // the player is choosing a friend
         if (NextIdea() is not { } idea) return false;
-        Say(idea, target: idea == _help ? Star : null);
+        SayReminder(idea, target: idea == _help ? Star : null);
         if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }

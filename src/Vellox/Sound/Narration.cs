@@ -5,8 +5,8 @@ namespace Kestry.Vellox.Audio;
 
 /// <summary>
 /// The narrator of a view: explains the task once, then reminds the player until the task is done. Touching something else does not delay the reminders. With
-/// each reminder, the object that the player should touch wobbles. The narrator waits until other voiceovers have ended. How soon a voiceover may be repeated
-/// is set by its <see cref="VoiceoverResource.DisableDuration"/>.
+/// each reminder, the object that the player should touch wobbles. After three spoken reminders, there are no more until the next touch. The narrator waits
+/// until other voiceovers have ended. How soon a voiceover may be repeated is set by its <see cref="VoiceoverResource.DisableDuration"/>.
 /// </summary>
 public class Narration : Component
 {
@@ -89,7 +89,8 @@ public class Narration : Component
                 if (_welcomesOnce && voiceover != null && s_heardVoiceovers.Contains(voiceover.Name)) _skippedWelcome = voiceover;
                 else SayLater(voiceover);
         }
-        if (IsFreePlay && Input.IsTouched) ReportProgress();
+        if (ReminderLimit.IsReached) (_idleSeconds, _reminderCount) = (0, 0);
+        else if (IsFreePlay && Input.IsTouched) ReportProgress();
         else _idleSeconds += Clock.Delta;
         HighlightAfterTouch();
         _silentSeconds = VoiceoverManager.Instance.IsPlaying || IsSpeaking ? 0 : _silentSeconds + Clock.Delta;
@@ -134,7 +135,7 @@ public class Narration : Component
     protected virtual bool Remind()
     {
         var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.IsOnCooldown(voiceover));
-        if ((_skippedWelcome ?? reminder) is { } voiceover) Say(voiceover, _meant);
+        if ((_skippedWelcome ?? reminder) is { } voiceover) SayReminder(voiceover, _meant);
         else Highlight(_meant);
         _skippedWelcome = null;
         return true;
@@ -162,6 +163,12 @@ public class Narration : Component
         Say(voiceover);
     }
 
+    protected void SayReminder(VoiceoverResource voiceover, Transform? target)
+    {
+        ReminderLimit.Count();
+        Say(voiceover, target);
+    }
+
     /// <summary>True while the narrator's last voiceover is playing or about to play.</summary>
     protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.IsPlayingOrQueued(_lastVoiceover);
 
@@ -172,7 +179,7 @@ public class Narration : Component
     /// An object that wobbles when the voiceover starts. If the voiceover is a sequence of several parts, the object wobbles when the last part starts, because
     /// this part names the object.
     /// </param>
-    protected void Say(VoiceoverResource voiceover, Transform? target = null)
+    private void Say(VoiceoverResource voiceover, Transform? target = null)
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);
         bool isHeard = true;

@@ -173,7 +173,7 @@ public sealed class CritterRescueTests : IDisposable
     private static string GetIconName(Marker marker) => marker.InstantiatedVisual!.Transform.FindBelow("Icon")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))!.Name;
 
     [Fact]
-    public void Idle_character_triggers_reminders_at_increasing_intervals()
+    public void Idle_character_triggers_three_reminders_at_increasing_intervals()
     {
         Choose("Garrow");
         GoToStart();
@@ -185,8 +185,10 @@ public sealed class CritterRescueTests : IDisposable
         {
             if (voiceover.Resource.Name == "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER") reminderTimes.Add(Clock.Time - startTime);
         };
-        play.StepFor(60);
-        Assert.Equal([5.0, 15, 35, 55], reminderTimes, static (expected, actual) => actual - expected is > -0.1 and < 1.5);
+        play.StepFor(100);
+        Assert.Equal([5.0, 15, 35], reminderTimes, static (expected, actual) => actual - expected is > -0.1 and < 1.5);
+        play.Hand.PressKey(Key.Space);                       // somebody is there again
+        play.StepFor(21);
         FollowGull(static () => !Rescue.CanCritterMove);
         Assert.Equal(4, reminderTimes.Count);
     }

@@ -22,6 +22,8 @@ public sealed class NarrationTests : IDisposable
     private readonly List<string> heard = [];
     private AudioClip? currentClip;
 
+    private static readonly Vector2 PointWithoutEffect = new(400, 10);
+
     public void Dispose() => play.Dispose();
 
     /// <summary>Steps one frame and records the voiceover that has started, if any. Returns whether the narrator is silent.</summary>
@@ -89,11 +91,33 @@ public sealed class NarrationTests : IDisposable
             heard.Clear();
             for (int i = 0; i < 1400; i++)
             {
-                if (i % 30 == 0) play.Hand.Tap(new(1270, 10));
+                if (i % 30 == 0) play.Hand.Tap(PointWithoutEffect);
                 Listen();
             }
             return [.. heard];
         }
+    }
+
+    [Theory, InlineData("LandingPage"), InlineData("WorldMap"), InlineData("SaltmereBay")]
+    public void All_voices_are_silent_after_three_reminders_until_the_next_touch(string view)
+    {
+        if (view == "LandingPage") play.Start();
+        else
+        {
+            play.StartIn("SaltmereBay");
+            play.Tap("Tansy");
+            if (view == "WorldMap") play.OpenMap();
+        }
+        List<string> voices = [];
+        VoiceoverManager.VoiceoverStarted += started => voices.Add(started.Resource.Name);
+        play.StepFor(150, delta: 1 / 20f);
+        Assert.Equal(4, voices.Count(static voice => !voice.StartsWith("VO_GREETING", StringComparison.Ordinal)));        // a welcome and three reminders
+        voices.Clear();
+        play.StepFor(200, delta: 1 / 20f);
+        Assert.Empty(voices);
+        play.Hand.Tap(PointWithoutEffect);
+        play.StepFor(20);
+        Assert.NotEmpty(voices);
     }
 
     [Fact]

@@ -36,7 +36,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly List<GatherItemController> _itemsTouchedEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly StageTimer? _activityTimer;
-    private readonly RepeatingStageTimer _returnTimer;
+    private readonly ReminderTimer _returnTimer;
     private readonly IdleReminderTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;

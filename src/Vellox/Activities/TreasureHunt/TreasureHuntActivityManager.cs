@@ -20,7 +20,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
-    private readonly RepeatingStageTimer _voIdleTimer;
+    private readonly ReminderTimer _voIdleTimer;
     /// <summary>Tells an idle player again what to do, while a marker points to the lost item or back to the NPC.</summary>
     private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;

@@ -2,6 +2,7 @@ using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Triggers;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Stages;
 
@@ -24,7 +25,7 @@ public sealed partial class NonPlayableTrotling
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (!IsPlayerBusy) _speech?.StartSpeaking();
+        if (!IsPlayerBusy && !ReminderLimit.IsReached) _speech?.StartSpeaking();
     }
 
     private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };

@@ -28,7 +28,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly StageTimer _shimmerHintTimer, _trailTimer, _payoffTimer;
-    private readonly RepeatingStageTimer _idleTimer;
+    private readonly ReminderTimer _idleTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
     private VoiceoverResource? _idleVoiceover;

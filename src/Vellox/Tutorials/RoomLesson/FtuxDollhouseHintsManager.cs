@@ -23,13 +23,15 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
     private readonly StageTimer _voTimer;
+    private readonly ReminderTimer _repeatTimer;
     private Hint? _hint;
-    private float _repeatDelay;
 
     public FtuxDollhouseHintsManager(FtuxDollhouseData data)
     {
         _voTimer = new(this, 0);
         _voTimer.Completed += OnVOTimerCompleted;
+        _repeatTimer = new(this, 0);
+        _repeatTimer.Completed += OnRepeatTimerCompleted;
         if (data.DollhouseFtuxUIContainer is not { KeyIsValid: true } container || new TaggedGameObjectLocator().GetNearest(DollhouseTags.DollhouseCanvas, Vector3.Zero) is not { } canvas) return;
         _hintContainerHandle = container.Instantiate(canvas.Transform);
         _hintContainerHandle.Completed += OnHintContainerInstantiated;
@@ -38,6 +40,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void Dispose()
     {
         _voTimer.Dispose();
+        _repeatTimer.Dispose();
         _hintContainerHandle?.Release();
     }
 
@@ -53,7 +56,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void Show(Hint hint, float voDelay)
     {
         PausePointerHint();
-        (_hint, _repeatDelay) = (hint, FirstRepeatDelay);
+        _hint = hint;
         ShowPointer();
         _voTimer.Duration = voDelay;
         _voTimer.Start();
@@ -70,6 +73,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void PausePointerHint()
     {
         _voTimer.Stop();
+        _repeatTimer.Stop();
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
@@ -101,14 +105,22 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void OnVOTimerCompleted(ITimer timer)
     {
+        PlayVoiceover();
+        _repeatTimer.Duration = FirstRepeatDelay;
+        _repeatTimer.Start();
+    }
+
+    private void OnRepeatTimerCompleted(ITimer timer)
+    {
+        PlayVoiceover();
+        _repeatTimer.Duration = RepeatDelay;
+    }
+
+    private void PlayVoiceover()
+    {
         // Do not restart the voiceover if it is still playing. This can happen if the player has just made another attempt.
-        if (_hint?.Voice is { } voiceover && !VoiceoverManager.Instance.IsPlayingOrQueued(voiceover))
-        {
-            VoiceoverManager.Instance.Stop();
-            VoiceoverManager.Instance.Play(voiceover);
-        }
-        _voTimer.Duration = _repeatDelay;
-        _voTimer.Start();
-        _repeatDelay = RepeatDelay;
+        if (_hint?.Voice is not { } voiceover || VoiceoverManager.Instance.IsPlayingOrQueued(voiceover)) return;
+        VoiceoverManager.Instance.Stop();
+        VoiceoverManager.Instance.Play(voiceover);
     }
 }
