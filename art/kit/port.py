@@ -206,7 +206,7 @@ ANSWERS |= {
     "Pinwheel": {"Spin": (2.4, {"wheel": lambda t: ((0, 1440 * (1 - (1 - t) ** 2.2), 0), HERE)})},
     "Windsock": {"Blow": (2.4, {"sock": lambda t: fading(t, 5, (0, 30, 70))})},
     "SkyBalloon": {"Breathe": (3, {"bag": lambda t: fading(t, 2, (5, 8, 20), (0, 0, .34))})},
-    "Palm": {"Shake": (1.8, {"crown": lambda t: fading(t, 6, (7, 10, 12))})},
+    "Palm": {"Shake": (2.7, {"crown": lambda t: fading(t, 6, (7, 10, 12))})},
     "Hammock": {"Swing": (3, {"cloth": lambda t: fading(t, 4, (44, 0, 0))})},
     "Campfire": {"Blaze": (2, {"fire": lambda t: fading(t, 5, (12, 16, 90), (0, 0, .3))})},
     "PuppetBooth": {"Play": (5, {

@@ -198,6 +198,7 @@ internal sealed class Window : IDisposable
     {
         FrameLoop.Draw = null;
         Engine.Painter.Current = new();
+        Device.GraphicsCard = null;
         Gpu.EndWindow();
         Raylib.CloseWindow();
     }

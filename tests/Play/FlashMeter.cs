@@ -1,0 +1,128 @@
+namespace Engine;
+
+/// <summary>
+/// Counts the flashes in a series of frames. More than three in a second can cause seizures if they cover a quarter of the area that the eyes see sharply.
+/// </summary>
+/// <remarks>
+/// Follows the definitions of the Web Content Accessibility Guidelines, success criterion 2.3.1. A flash is a pair of opposing changes of the relative
+/// luminance by 10 % or more, where the darker image is below 80 %, or a change to a saturated red and back. Also counts a pattern that moves past the same
+/// position, so the camera has to stand still.
+/// </remarks>
+public sealed class FlashMeter
+{
+    /// <summary>The image is divided into this number of cells, so that single bright pixels don't count.</summary>
+    private const int Columns = 120, Rows = 90;
+    /// <summary>The area that the eyes see sharply: 10 degrees, or 341 x 256 pixels of an image with 1024 x 768.</summary>
+    private const int FieldColumns = Columns / 3, FieldRows = Rows / 3;
+    private const float MaxArea = 0.25f;
+    private const float LuminanceChange = 0.1f, MaxDarkerLuminance = 0.8f, RedShare = 0.8f, ColorChange = 0.2f;
+
+    /// <summary>The linear values of the 256 levels of a colour channel.</summary>
+    private static readonly float[] linear = [.. Enumerable.Range(0, 256).Select(static level => level / 255f).Select(static level => level <= 0.04045f ? level / 12.92f : MathF.Pow((level + 0.055f) / 1.055f, 2.4f))];
+
+    private readonly Cell[] cells = [.. Enumerable.Range(0, Columns * Rows).Select(static _ => new Cell())];
+    private readonly int[] sums = new int[(Columns + 1) * (Rows + 1)];
+
+    /// <summary>The largest number of flashes within a second so far. A single change counts as half a flash.</summary>
+    public float MaxFlashes { get; private set; }
+    /// <summary>When this number was reached, as passed to <see cref="Add"/>.</summary>
+    public double Time { get; private set; }
+    /// <summary>The middle of the flashing area, as fractions of the image from its lower left corner.</summary>
+    public Vector2 Position { get; private set; }
+
+    /// <param name="frame">An image with an aspect ratio of 4:3.</param>
+    /// <param name="time">In seconds.</param>
+    public void Add(Texture frame, double time)
+    {
+        int most = 0;
+        ReadOnlySpan<Color32> pixels = frame.Pixels;
+        for (int row = 0; row < Rows; row++)
+            for (int column = 0; column < Columns; column++)
+                most = Math.Max(most, cells[row * Columns + column].Add(AverageColor(pixels, frame.Width, frame.Height, column, row), time));
+        for (int changes = (int)(MaxFlashes * 2) + 1; changes <= most && FindField(changes) is { } position; changes++)
+            (MaxFlashes, Time, Position) = (changes / 2f, time, position);
+    }
+
+    private static Vector3 AverageColor(ReadOnlySpan<Color32> pixels, int width, int height, int column, int row)
+    {
+        int left = column * width / Columns, right = (column + 1) * width / Columns, bottom = row * height / Rows, top = (row + 1) * height / Rows;
+        var sum = Vector3.Zero;
+        for (int y = bottom; y < top; y++)
+            foreach (var pixel in pixels.Slice(y * width + left, right - left)) sum += new Vector3(linear[pixel.R], linear[pixel.G], linear[pixel.B]);
+        return sum / ((right - left) * (top - bottom));
+    }
+
+    /// <summary>Returns the position where the most cells have changed this often, or null if these cells nowhere fill a quarter of the field of view.</summary>
+    private Vector2? FindField(int changes)
+    {
+        const int Width = Columns + 1;
+        for (int row = 0; row < Rows; row++)
+            for (int column = 0, sum = 0; column < Columns; column++)
+            {
+                if (cells[row * Columns + column].Changes >= changes) sum++;
+                sums[(row + 1) * Width + column + 1] = sums[row * Width + column + 1] + sum;
+            }
+        var (most, position) = ((int)(FieldColumns * FieldRows * MaxArea), (Vector2?)null);
+        for (int row = 0; row + FieldRows <= Rows; row++)
+            for (int column = 0; column + FieldColumns <= Columns; column++)
+            {
+                int low = row * Width + column, high = low + FieldRows * Width, count = sums[high + FieldColumns] - sums[low + FieldColumns] - sums[high] + sums[low];
+                if (count > most) (most, position) = (count, new((column + FieldColumns / 2f) / Columns, (row + FieldRows / 2f) / Rows));
+            }
+        return position;
+    }
+
+    private sealed class Cell
+    {
+        private readonly Queue<double> luminanceChanges = [], redChanges = [];
+        private float low = float.MaxValue, high = float.MinValue;
+        private int direction;                              // 1 after the cell has become brighter, -1 after it has become darker
+        private bool isRed;
+        private float redShare;                             // the highest share while the cell is red, and otherwise the lowest one
+        private Vector2 chromaticity;                       // that belongs to it
+
+        /// <summary>The number of changes within the last second: of the luminance, or to and from red.</summary>
+        public int Changes { get; private set; }
+
+        public int Add(Vector3 color, double time)
+        {
+            if (HasLuminanceChanged(Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f)))) luminanceChanges.Enqueue(time);
+            if (HasRedChanged(color)) redChanges.Enqueue(time);
+            RemoveOld(luminanceChanges, time);
+            RemoveOld(redChanges, time);
+            return Changes = Math.Max(luminanceChanges.Count, redChanges.Count);
+        }
+
+        private static void RemoveOld(Queue<double> changes, double time)
+        {
+            while (changes.TryPeek(out double first) && first <= time - 1) changes.Dequeue();
+        }
+
+        private bool HasLuminanceChanged(float luminance)
+        {
+            (low, high) = (Math.Min(low, luminance), Math.Max(high, luminance));
+            if (direction <= 0 && luminance >= low + LuminanceChange && low < MaxDarkerLuminance) (direction, high) = (1, luminance);
+            else if (direction >= 0 && luminance <= high - LuminanceChange && luminance < MaxDarkerLuminance) (direction, low) = (-1, luminance);
+            else return false;
+            return true;
+        }
+
+        private bool HasRedChanged(Vector3 color)
+        {
+            float sum = color.X + color.Y + color.Z, share = sum > 0 ? color.X / sum : 0;
+            var current = ChromaticityOf(color);
+            if (chromaticity == default || (isRed ? share > redShare : share < redShare)) (redShare, chromaticity) = (share, current);
+            if (!isRed && share < RedShare || Vector2.Distance(current, chromaticity) <= ColorChange) return false;
+            (isRed, redShare, chromaticity) = (!isRed, share, current);
+            return true;
+        }
+
+        /// <summary>Returns the position of a colour in the CIE 1976 chromaticity diagram. Black counts as grey.</summary>
+        private static Vector2 ChromaticityOf(Vector3 color)
+        {
+            float x = Vector3.Dot(color, new(0.4124f, 0.3576f, 0.1805f)), y = Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f)), z = Vector3.Dot(color, new(0.0193f, 0.1192f, 0.9505f));
+            float sum = x + 15 * y + 3 * z;
+            return sum > 1e-4f ? new(4 * x / sum, 9 * y / sum) : new(0.1978f, 0.4683f);
+        }
+    }
+}

@@ -1,0 +1,138 @@
+using Desktop;
+using Kestry.Core;
+using Kestry.Rewards;
+using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>
+/// Draws and measures everything that could flash. More than three flashes in a second can cause seizures. Effects that are added to the content later are
+/// measured, too.
+/// </summary>
+public sealed class FlashTests : IDisposable
+{
+    private const float MaxFlashes = 3, FrameTime = 1 / 30f;
+    private const int PartsPerSide = 3;
+
+    private readonly Play play = new();
+    private readonly Window window = new(480, 360, "Flashes", isHidden: true);
+    private readonly Texture frame = new();
+    private FlashMeter meter = new();
+
+    public FlashTests()
+    {
+        Quality.Set(0);
+        Device.GraphicsCard = null;                          // otherwise, the game would first measure how fast it is
+        FrameLoop.Draw = null;                               // draws only what is measured
+    }
+
+    public void Dispose()
+    {
+        window.Dispose();
+        play.Dispose();
+    }
+
+    private void Measure(Func<bool> until, float seconds = 30)
+    {
+        FrameLoop.Draw = window.Painter.Draw;
+        play.StepUntil(() =>
+        {
+            window.Painter.Read(null, frame);
+            meter.Add(frame, Clock.UnscaledTime);
+            return until();
+        }, seconds, FrameTime);
+        FrameLoop.Draw = null;
+    }
+
+    private void Measure(float seconds)
+    {
+        double end = Clock.UnscaledTime + seconds;
+        Measure(() => Clock.UnscaledTime >= end, seconds + 1);
+    }
+
+    // ---- Single effects ----
+
+    [Fact]
+    public void Tapped_props_do_not_flash()
+    {
+        var props = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static prop => prop.Get<Prop>() is not null);
+        Assert.Empty(FindFlashing(props, isOnScreen: false, static prop => prop.Get<Prop>()!.OnTouchBegan(default)));
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Particles_do_not_flash(bool isOnScreen)
+    {
+        var particles = Files.All.Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!)
+            .SelectMany(static template => template.AllInChildren<ParticleSystem>(inactive: true)).Select(static particles => particles.Object).Where(particles => particles.Layer != 0 == isOnScreen);
+        Assert.Empty(FindFlashing(particles, isOnScreen, static particles => particles.Get<ParticleSystem>()!.Play()));
+    }
+
+    /// <summary>
+    /// Measures nine copies at a time. Each has a camera of its own and fills a ninth of the image, which is as much as the eyes see sharply in the game.
+    /// </summary>
+    private List<string> FindFlashing(IEnumerable<SceneObject> templates, bool isOnScreen, Action<SceneObject> start)
+    {
+        Objects.New("Light").Add<SceneLighting>();
+        var cameras = Enumerable.Range(0, PartsPerSide * PartsPerSide).Select(i => CreateCamera(i, isOnScreen)).ToArray();
+        List<string> flashing = [];
+        foreach (var chunk in templates.Chunk(cameras.Length))
+        {
+            var copies = chunk.Select(static (template, i) => Objects.Copy(template, new Vector3(i * 4000, 0, 0), Quaternion.Identity)).ToArray();
+            foreach (var copy in copies) copy.SetActive(true);
+            play.StepFor(0.5f);
+            for (int i = 0; i < copies.Length; i++) cameras[i].Transform.Position = CenterOf(copies[i]) - cameras[i].Transform.Forward * (isOnScreen ? 600 : 16);
+            meter = new();
+            Measure(0.2f);
+            foreach (var copy in copies) start(copy);
+            Measure(3);
+            if (meter.MaxFlashes > MaxFlashes) flashing.Add($"{chunk[(int)(meter.Position.X * PartsPerSide) + (int)(meter.Position.Y * PartsPerSide) * PartsPerSide].Name}: {meter.MaxFlashes} flashes in a second");
+            foreach (var copy in copies) Objects.Destroy(copy);
+        }
+        return flashing;
+    }
+
+    private static Camera CreateCamera(int i, bool isOnScreen)
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Viewport = new(i % PartsPerSide / (float)PartsPerSide, i / PartsPerSide / (float)PartsPerSide, 1f / PartsPerSide, 1f / PartsPerSide);
+        (camera.Orthographic, camera.OrthographicSize) = (isOnScreen, 384f / PartsPerSide);
+        camera.FieldOfView = 2 * MathF.Atan(MathF.Tan(15 * Maths.ToRadians) / PartsPerSide) * Maths.ToDegrees;
+        camera.Transform.Rotation = Maths.FromEuler(isOnScreen ? 0 : 30, 0, 0);
+        return camera;
+    }
+
+    private static Vector3 CenterOf(SceneObject copy) => copy.AllInChildren<Renderer>().Where(static renderer => renderer is not ParticleSystem).Select(static renderer => renderer.WorldBounds)
+        .DefaultIfEmpty(new(copy.Transform.Position, Vector3.Zero)).Aggregate(static (sum, bounds) => sum.Including(bounds)).Center;
+
+    // ---- Whole screens ----
+
+    [Fact]
+    public void Gift_does_not_flash()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepFor(4);
+        var gifts = CoreServices.Get<IShimmerPayoffService>()!;
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        play.StepUntil(() => gifts.IsPayoffRunning);
+        Measure(() => !gifts.IsPayoffRunning);
+        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+    }
+
+    [Fact]
+    public void Loading_screens_do_not_flash()
+    {
+        play.Start();
+        play.Tap("Play");
+        Measure(static () => Game.ActiveStage is { IsLoaded: true } && !Game.IsCovered);
+        foreach (var location in (string[])["Beach", "Garden", "NimbrelHeights", "CrystalLumenhall", "SaltmereBay"])
+        {
+            play.OpenMap();
+            play.StepFor(1);
+            play.TapOnMap(location);
+            Measure(() => Game.ActiveStage is { IsLoaded: true } stage && stage.Name == location && !Game.IsCovered);
+        }
+        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+    }
+}
