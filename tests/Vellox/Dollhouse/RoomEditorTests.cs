@@ -294,7 +294,7 @@ public sealed class RoomEditorTests : IDisposable
     public void Item_released_near_its_tray_is_placed_where_it_is_visible(float up)
     {
         Open("Furniture");
-        var tile = Tray("Furniture").Items.Where(static item => Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // leaves out a tile that is partly outside the screen
+        var tile = Tray("Furniture").Items.Where(static item => item.Object.ActiveInHierarchy && Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // leaves out a tile that is partly outside the screen
         var (id, position) = (tile.Id, Play.PointOf(tile.Object));
         _play.Hand.Drag(position, position + new Vector2(0, up));
         _play.StepFor(1.5f);
@@ -381,12 +381,13 @@ public sealed class RoomEditorTests : IDisposable
     public void Tile_accepts_taps_a_few_pixels_beside_it(int right, int up)
     {
         Open("Furniture");
-        var position = ScrollTo("Furniture", "Furniture_Sofa_01");
-        var tile = (LayoutRect)Tray("Furniture").Items.First(static item => item.Id == "Furniture_Sofa_01").Transform;
+        var position = ScrollTo("Furniture", "Furniture_FloorLamp_02");
+        var tile = (LayoutRect)Tray("Furniture").Items.First(static item => item.Id == "Furniture_FloorLamp_02").Transform;
         var edge = tile.Object.InParents<Canvas>()!.PixelsPerUnit * (tile.Size / 2 + new Vector2(6));
+        int lamps = FindProps("Furniture_FloorLamp_02").Length;
         _play.Hand.Tap(position + edge * new Vector2(right, up));
         _play.StepFor(1);
-        Assert.Single(FindProps("Furniture_Sofa_01"));
+        Assert.Equal(lamps + 1, FindProps("Furniture_FloorLamp_02").Length);
     }
 
     [Theory]

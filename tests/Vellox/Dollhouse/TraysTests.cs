@@ -54,6 +54,7 @@ public sealed class TraysTests : IDisposable
         items.Get("Furniture_Sofa_01")!.IsNew = true;
         var tray = Open("Furniture", showUnearned: true);
         Assert.StartsWith("Armchair_01 Stool_012 Sofa_01 Sofa_02? Sofa_03? LoungeChair_01?", DescribeTiles(tray), StringComparison.Ordinal);
+        Assert.Equal("Furniture_Sofa_02", FindVisibleGift());
         tray.ItemManager.SetItemsToSeen();
         Assert.Empty(items.GetNewItems());
 
@@ -69,6 +70,13 @@ public sealed class TraysTests : IDisposable
         Assert.StartsWith("Sofa_03 Stool_012 Sofa_01 Sofa_02? LoungeChair_01?", DescribeTiles(tray), StringComparison.Ordinal);
         Reopen(tray);
         Assert.StartsWith("Sofa_01 Sofa_03 Stool_012 Sofa_02? LoungeChair_01?", DescribeTiles(tray), StringComparison.Ordinal);
+
+        Give("Furniture", "Furniture_Sofa_02");
+        tray.RefreshContent();
+        Assert.Equal("Furniture_LoungeChair_01", FindVisibleGift());
+        Assert.All(tray.Items, static item => Assert.True(item.IsUnearned || item.Object.ActiveSelf));
+
+        string FindVisibleGift() => Assert.Single(tray.Items, static item => item.IsUnearned && item.Object.ActiveSelf).Id;
     }
 
     [Fact]
@@ -181,8 +189,11 @@ public sealed class TraysTests : IDisposable
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Sofa_02")]
     public void Dragging_any_tile_sideways_scrolls_the_tray(string id)
     {
-        Give("Furniture", "Furniture_Sofa_01");
+        Inventory.Redeem(Inventory.GetCollection("Furniture"), Inventory.GetPack("CLLRFurnitureTray")!);
+        Inventory.GetCollection("Furniture").Remove(Inventory.GetCollection("Furniture").Get("Furniture_Sofa_02")!, purge: true);
         var tray = Open("Furniture", showUnearned: true);
+        tray.SnapToItem(id, ButtonPosition.Middle);
+        _canvas.Play.Step();
         var position = PositionOf(tray, id);
         _canvas.Hand.Drag(position, position - new Vector2(200, 0), frames: 20);
         Assert.Equal(position.X - 200, PositionOf(tray, id).X, 20f);

@@ -60,6 +60,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
             if (!oldTile.IsUnearned && Clock.UnscaledTime < _gapEndTime) _carouselItems.Add(oldTile.LeaveGap());
             else Remove(oldTile);
         SortItems();
+        ShowOneGift();
         SetupItems();
         if (newTiles.Count > 0) MarkAsSelected(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && newTiles.Contains(tile)) ?? _carouselItems[0]);
         Arrange(loopStart);
@@ -123,6 +124,15 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
             tile.WasNewOnOpening = _newSinceOpening.Contains(tile.Id);
         }
         _carouselItems.Sort(_itemButtonComparer);
+    }
+
+    /// <summary>
+    /// Hides all gift-wrapped tiles except the first. One present shows that there is more to earn; a long row of them would hide the player's own items.
+    /// </summary>
+    private void ShowOneGift()
+    {
+        var shownGift = _carouselItems.Find(static tile => tile.IsUnearned);
+        foreach (var tile in _carouselItems) tile.Object.SetActive(!tile.IsUnearned || tile == shownGift);
     }
 
     /// <summary>
