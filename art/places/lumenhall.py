@@ -56,18 +56,21 @@ def side(left):
 
 
 def floor():
-    """Large wooden tiles."""
-    tiles = []
-    for i, j in np.ndindex(2 * HALF, DEEP):
-        rim = np.array([0, .018, .5, .982, 1])
-        spots = [(i - HALF + a, j + b) for b in rim for a in rim]
-        faces = [face for v in range(4) for u in range(4) for a in [v * 5 + u] for face in ((a, a + 1, a + 6), (a, a + 6, a + 5))]
-        tile = Shape([(x, y, 0) for x, y in spots], faces, ("F0D9B4", "E4C296")[(i + j) % 2], WOOD, normals=[(0, 0, 1)] * 25).vary(.025)
-        on_rim = [n for n in range(25) if n % 5 in (0, 4) or n // 5 in (0, 4)]
-        tile.colours[on_rim] = tile.colours[on_rim] * .74 + rgb("walnut") * .1
-        tile.grain = np.array(spots, float)
-        tiles.append(tile)
-    return join(tiles)
+    """Long pale boards, which differ only a little, so that the friends and their furniture stand out."""
+    wide, planks = .5, []
+    for row in range(int(DEEP / wide)):
+        joints = [-HALF, *np.arange(-HALF + (1.1, 2.6, 1.8)[row % 3], HALF - .8, 3.1), HALF]
+        for left, right in zip(joints, joints[1:]):
+            along, across = (np.unique([0, .012, *np.linspace(0, size, n)[1:-1], size - .012, size]) for size, n in ((right - left, 5), (wide, 3)))
+            spots = [(left + a, row * wide + b) for b in across for a in along]
+            n = len(along)
+            faces = [face for v in range(len(across) - 1) for u in range(n - 1) for a in [v * n + u] for face in ((a, a + 1, a + n + 1), (a, a + n + 1, a + n))]
+            plank = Shape([(x, y, 0) for x, y in spots], faces, "EBCFA6", WOOD, normals=[(0, 0, 1)] * len(spots)).vary(.016)
+            on_rim = [i for i in range(len(spots)) if i % n in (0, n - 1) or i // n in (0, len(across) - 1)]
+            plank.colours[on_rim] = mix("D2B084", "EBCFA6", .25)
+            plank.grain = np.array(spots, float)
+            planks.append(plank)
+    return join(planks)
 
 
 # ---- skirting boards and cornices -------------------------------------------------------------------------------------
@@ -186,7 +189,8 @@ def wrennas_corner():
 
 
 def carpet():
-    return rug("rose", "plum", 1.85)
+    """Seen from nearby, so it has enough sides to look round."""
+    return rug("rose", "plum", 1.7, sides=72)
 
 
 def fish_of_light():

@@ -60,11 +60,14 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void UnlockTouch() => _isLocked = false;
 
     /// <summary>Moves the camera to the target. If null, the camera stops where it is.</summary>
-    public void SetTargetPosition(Transform? newTarget)
+    public void SetTargetPosition(Transform? newTarget) => SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
+
+    /// <summary>Moves the camera as close to this X position as its limits allow. If the limits change later, the camera goes on towards it.</summary>
+    internal void SetTargetPosition(float x)
     {
         _lastDeltaXs.Clear();
         _velocity = 0;
-        _target = Clamp((newTarget ?? _virtualCamera!.Transform).Position.X);
+        _target = x;
     }
 
     // ---- Input ----
@@ -109,9 +112,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     protected override void Update()
     {
         if (!_virtualCamera!.IsActiveAndEnabled) return;
-        _target = Clamp(_target);                            // the window may have become wider
         var position = _virtualCamera.Transform.Position;
-        float x = Maths.SmoothDamp(position.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
+        float x = Maths.SmoothDamp(position.X, Clamp(_target), ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
         if (Math.Abs(x - position.X) > 1e-5f) _virtualCamera.Transform.Position = position with { X = x };
     }
 }

@@ -134,6 +134,22 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
+    public void Camera_moves_closer_to_the_characters_when_edit_mode_ends()
+    {
+        var garrow = PlaceProp("Character_Garrow", new(4, 0, 4));
+        float distance = GetDistance();
+        CoreServices.Get<IDollhouseService>()!.SetStatus(false);
+        _play.StepFor(2);
+        Assert.InRange(GetDistance() / distance, 0.6f, 0.8f);
+        Assert.InRange(OnScreen(garrow.Transform.Position).X / Display.Main.RenderingSize.X, 0.4f, 0.6f);
+        CoreServices.Get<IDollhouseService>()!.SetStatus(true);
+        _play.StepFor(2);
+        Assert.Equal(distance, GetDistance(), 0.05f);
+
+        float GetDistance() => garrow.Transform.Position.Z - Camera.Main!.Transform.Position.Z;
+    }
+
+    [Fact]
     public void Camera_does_not_move_back_if_it_is_locked_while_following_a_prop()
     {
         var cameras = CoreServices.Get<IDollhouseCameraService>()!;

@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Vellox.Dollhouse;
 
 namespace Kestry.Vellox.Props;
 
@@ -25,6 +26,8 @@ public partial class EditModeProp
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
     private (Box Shape, bool IsCharacter)[] _otherProps = [];
+    /// <summary>The positions from which the player sees the room: the current one in edit mode, and a closer and lower one afterwards.</summary>
+    private Vector3[] _cameraPositions = [];
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
     /// <summary>
@@ -38,6 +41,7 @@ public partial class EditModeProp
         {
             field = value;
             _otherProps = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
+            _cameraPositions = value && Camera.Main is { } camera ? [camera.Transform.Position, .. Objects.FindActive<DollhouseCameraDistance>().Select(static cameras => cameras.ClosePosition)] : [];
         }
     }
 
@@ -134,10 +138,9 @@ public partial class EditModeProp
 
     private bool IsWellVisibleAt(Vector3 position)
     {
-        if (Camera.Main is not { } camera) return true;
-        var cameraPosition = camera.Transform.Position;
         var shape = Shape with { Center = Shape.Center + position - Transform.Position };
-        return !Array.Exists(_otherProps, other => other.IsCharacter && GetHiddenFraction(other.Shape, shape, cameraPosition) > 0 || GetHiddenFraction(shape, other.Shape, cameraPosition) > MaxHiddenFraction);
+        return Array.TrueForAll(_cameraPositions, camera =>
+            !Array.Exists(_otherProps, other => other.IsCharacter && GetHiddenFraction(other.Shape, shape, camera) > 0 || GetHiddenFraction(shape, other.Shape, camera) > MaxHiddenFraction));
     }
 
     private static float GetHiddenFraction(Box target, Box occluder, Vector3 cameraPosition) =>
