@@ -198,6 +198,32 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(new(0, 0, 4), sofa);
     }
 
+    [Theory]
+    [InlineData("Furniture_Stool_01", "Furniture_Sofa_01", 0, 3.3f)]
+    [InlineData("Furniture_Armchair_01", "Furniture_Sofa_01", -1.5f, 4)]
+    [InlineData("Character_Tansy", "Furniture_CoffeeTable_01", -0.6f, 4)]
+    public void Prop_released_slightly_too_close_to_another_one_moves_aside(string id, string other, float x, float z)
+    {
+        PlaceProp(other, new(0, 0, 4));
+        var prop = PlaceProp(id, new(-4, 0, 2));
+        Drag(prop, new(x, 0, z), lift: false);
+        _play.StepFor(0.5f);
+        Assert.False(prop.HasValidPlacement);
+        Assert.NotEqual(prop.Model!.Rotation, prop.Model.VisualRotation);       // it shakes
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        AssertAt(new(x, 0, z), prop, 0.65f);
+        Assert.True(prop.CanPlaceObjectAt(prop.Transform.Position));
+    }
+
+    [Fact]
+    public void Character_released_at_the_edge_of_an_armchair_sits_down()
+    {
+        var (chair, tansy) = (PlaceProp("Furniture_Armchair_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-4, 0, 2)));
+        Drag(tansy, new(0.7f, 0, 3.8f));
+        Assert.Same(tansy, Assert.Single(chair.CharacterPropFurniture!.GetCharacterProps()));
+    }
+
     [Fact]
     public void Prop_that_is_dragged_out_of_a_tray_ignores_a_second_touch()
     {
@@ -218,7 +244,7 @@ public sealed class FurnishingTests : IDisposable
         Drag(garrow, new(-2.6f, 0, 2));
         var (start, grip) = (garrow.Transform.Position, Middle(plant));
         var offset = OnScreen(start) - OnScreen(plant.Transform.Position);
-        _play.Hand.Drag(Middle(garrow), Middle(table), frames: 20);
+        Drag(garrow, table.Transform.Position, lift: false);
         for (int i = 0; i <= 20; i++)
         {
             Input.Devices.Touches[1] = grip + offset * i / 20;

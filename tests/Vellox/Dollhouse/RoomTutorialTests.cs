@@ -155,6 +155,17 @@ public sealed class RoomTutorialTests : IDisposable
     }
 
     [Fact]
+    public void Tansy_sits_down_if_she_is_released_beside_the_chair()
+    {
+        EnterRoom();
+        WaitForStep(FtuxStep.Welcome);
+        Drag(Tansy.Object, Play.PointOf(Tansy.Object) + OnScreen(Find("Furniture_Armchair_01")!.Transform.Position - new Vector3(1.3f, 0, 0)) - OnScreen(Tansy.Transform.Position));
+        Assert.True(Tansy.IsSeated);
+
+        static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    }
+
+    [Fact]
     public void Touching_the_wrong_object_shakes_it_and_repeats_the_request()
     {
         EnterRoom();

@@ -5,10 +5,14 @@ namespace Kestry.Vellox.Props;
 // Rotation, highlighting and painting.
 public partial class EditModeProp
 {
+    private const float SecondsBetweenShakes = 1.2f;
+
     private static readonly PropertyBlock red = new(), pulse = new();
 
     /// <summary>Rotations around the vertical axis, in degrees. Each tap turns the prop to the next one.</summary>
     [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
+
+    private double _nextShakeTime;
 
     static EditModeProp()
     {
@@ -68,9 +72,16 @@ public partial class EditModeProp
 
     public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? pulse : null);
 
+    /// <summary>Tints the prop red. It also shakes again and again, for players who can't tell red from other colours.</summary>
     public void SetRedTintStatus(bool tinted)
     {
         SetPropertyBlock(tinted ? red : null);
+        if (!tinted) _nextShakeTime = 0;
+        else if (Clock.Time >= _nextShakeTime)
+        {
+            _nextShakeTime = Clock.Time + SecondsBetweenShakes;
+            Shake(new(0, 0, 12));                            // to the sides, because turning would not be visible if the prop is round
+        }
         foreach (var surface in StackingSurfaces)
             for (int i = 0; i < surface.ParentedProps.Count; i++) surface.ParentedProps[i].SetRedTintStatus(tinted);
     }

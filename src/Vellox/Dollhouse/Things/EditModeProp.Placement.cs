@@ -10,6 +10,8 @@ public partial class EditModeProp
     private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
     /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
+    /// <summary>Maximum distance in metres by which a prop moves aside if it was released where it doesn't fit.</summary>
+    private const float MaxStepAside = 0.6f;
     private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
     private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide
 
@@ -65,11 +67,16 @@ public partial class EditModeProp
 
     protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
+    /// <summary>
+    /// The prop moves to the nearest free position in the room if it was released at a valid position, comes from a tray, or is held against a wall. In all
+    /// other cases, it was already tinted red when it was released. It then moves aside if that is enough, because small hands miss by a little. Otherwise, it
+    /// returns to its starting position.
+    /// </summary>
     protected override void UpdatePlacement()
     {
-        // The prop moves to the nearest free position if it was released at a valid position, comes from a tray, or is held against a wall. In all other cases,
-        // it was already tinted red when it was released, and returns to its starting position.
-        CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
+        bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
+        CheckForNearestPlacement = true;
+        PlacementRadius = HasValidPlacement || _isFromTray || isTouchingWall ? MaxPlacementCheckRadius : MaxStepAside;
         base.UpdatePlacement();
     }
 
@@ -101,7 +108,7 @@ public partial class EditModeProp
         }
     }
 
-    /// <summary>Searches the whole room, which is small, and begins with the nearest positions.</summary>
+    /// <summary>Begins with the nearest positions. Searches the whole room, which is small, unless the radius is <see cref="MaxStepAside"/>.</summary>
     protected override bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
         if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
@@ -109,6 +116,7 @@ public partial class EditModeProp
         foreach (var offset in spots)
         {
             var position = on + new Vector3(offset.X, 0, offset.Y);
+            if (maxRadius <= MaxStepAside && Vector3.Distance(position, start) > maxRadius) return false;
             if (!CanPlaceObjectAt(position)) continue;
             Transform.Position = position;
             return true;

@@ -32,7 +32,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
     private Vector3 _refusedPosition;                           // where the prop was when it refused a touch; DraggableComponent still moves the prop, which is then put back here
-    private Tween? _headShake;
+    private Tween? _shake;
     private TouchEvent _press;
     private double _touchStart;
 
@@ -99,9 +99,11 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         ShakeHead();
     }
 
-    protected virtual void ShakeHead()
+    protected virtual void ShakeHead() => Shake(new(0, 20, 0));
+
+    private void Shake(Vector3 euler)
     {
-        if (Model is { } model && _headShake is not { IsAlive: true }) _headShake = model.PunchRotation(new(0, 20, 0), 0.7f, vibrato: 5);
+        if (Model is { } model && _shake is not { IsAlive: true }) _shake = model.PunchRotation(euler, 0.7f, vibrato: 5);
     }
 
     // ---- Touch ----

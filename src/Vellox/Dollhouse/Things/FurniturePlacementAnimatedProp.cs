@@ -55,6 +55,11 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 {
     private const float ExitRotationTweenDuration = 0.3f;
     /// <summary>
+    /// Metres. A character that can't stand where it is held sits down on a free seat within this distance. The second value applies if the character can only
+    /// be put on a seat.
+    /// </summary>
+    private const float MaxSeatDistance = 0.8f, MaxRequiredSeatDistance = 1.6f;
+    /// <summary>
     /// Heights above the feet of a held character, in metres. To find a seat, a ray is cast from the camera through the character at each of these heights,
     /// because the finger may hold the character by its feet or by its body.
     /// </summary>
@@ -73,6 +78,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     private CharacterPropFurniture? _furniture;              // the furniture on which the character sits, or over which it is held
     private CharacterPropFurniture? _previousFurniture;                   // the furniture on which the character sat when it was picked up
     private Transform? _anchor;
+    private CharacterPropFurniture[] _allFurniture = [];     // all furniture with seats that was in the room when the character was picked up
+    private bool _canStand;                                  // true if there is space for the character on the floor where it is held
     private bool _isRestored, _hasArrived;
     private float _seatProgress;                                    // progress of the movement to the seat: 0 at the finger or on the floor, 1 on the seat
     private Vector3 _startPosition;
@@ -89,6 +96,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override void OnPickedUp()
     {
         _previousFurniture = IsSeated ? _furniture : null;
+        _allFurniture = Objects.FindActive<CharacterPropFurniture>();
         GetUp(saveData: true);
         ApplyPickupOrientation();
     }
@@ -113,13 +121,20 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// </summary>
     protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
-    protected override bool CheckForValidPlacement(bool isOnGround) => CheckForFurniturePlacement() || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
+    protected override bool CheckForValidPlacement(bool isOnGround)
+    {
+        _canStand = !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
+        return CheckForFurniturePlacement() || _canStand;
+    }
 
-    /// <summary>Returns whether the character is held over a free seat. When that changes, starts or stops the animation for sitting down.</summary>
+    /// <summary>
+    /// Returns whether the character is held over a free seat, or near one if it can't stand there. When that changes, starts or stops the animation for
+    /// sitting down.
+    /// </summary>
     public bool CheckForFurniturePlacement()
     {
         var previous = _furniture;
-        (_furniture, _anchor) = FindSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
+        (_furniture, _anchor) = (FindSeat() ?? (_canStand ? null : FindSeatNearby())) is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
         if (!ReferenceEquals(previous, _furniture))
         {
             if (previous is not null) OnExited(previous);
@@ -146,6 +161,19 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
                 if (_hits[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_hits[i].Point) is { } slot) return (furniture, slot);
         }
         return null;
+    }
+
+    private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? FindSeatNearby()
+    {
+        (CharacterPropFurniture, CharacterPropFurniture.CharacterSlot)? nearest = null;
+        float nearestDistance = BlockNonAnchorPlacement ? MaxRequiredSeatDistance : MaxSeatDistance;
+        foreach (var furniture in _allFurniture)
+        {
+            if (furniture == null || furniture.FindNearestAvailableSlot(Transform.Position) is not { } slot) continue;
+            float distance = (slot.Anchor.Position - Transform.Position).WithY(0).Length();
+            if (distance < nearestDistance) (nearest, nearestDistance) = ((furniture, slot), distance);
+        }
+        return nearest;
     }
 
     protected override void LateUpdate()

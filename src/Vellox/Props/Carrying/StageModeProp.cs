@@ -46,6 +46,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
+    /// <summary>Maximum distance in metres between the position where the prop is released and the free position to which it moves.</summary>
+    protected float PlacementRadius { set => _placementRadius = value; }
 
     protected override void OnWake()
     {
@@ -132,7 +134,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
         // Another touch may have put a prop there in the meantime.
-        if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, _placementRadius);
+        if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
     }
 
     /// <summary>
