@@ -15,6 +15,7 @@ from studio import Studio, retouch
 HIGH, WALL = .85, .03  # metres
 CRACK = [(0, .02), (.11, .055), (.24, -.06), (.38, .05), (.5, -.045), (.64, .06), (.78, -.05), (.9, .035), (1, -.03)]  # (height, offset) from bottom to top, as shares of the height of the vase
 detail = 1  # number of subdivisions; higher for pictures
+DARK = "5A3154"
 SIZE = 512  # pixels of a picture; the vase fills 4/5 of its height
 
 
@@ -144,22 +145,40 @@ def picture(path, name):
     shot.take(path, (SIZE, SIZE), (0, -6, HIGH / 2), (0, 0, HIGH / 2), samples=64, clear=True, flat=HIGH / .8)
 
 
+def horseshoe(wide, colour):
+    """The print of a hoof: round in front, open behind. `wide` is the distance in metres by which it is wider than the print itself."""
+    angles = np.radians(np.linspace(-40 - 130 * wide, 220 + 130 * wide, 22))
+    rim = [((.15 + wide) * cos(a), (.165 + wide) * sin(a)) for a in angles]
+    inner = [((.078 - wide) * cos(a), (.088 - wide) * sin(a) - .012) for a in angles[::-1]]
+    return cutout(rim + inner, .035, colour, FELT, .012).turn(x=-90)
+
+
 def hoof():
-    """The print of a hoof: round in front, open behind, with a seam along its rim. It is white, since the game dyes it."""
-    angles = np.radians(np.linspace(-58, 238, 22))
-    rim = [(.15 * cos(a), .165 * sin(a)) for a in angles]
-    inner = [(.078 * cos(a), .088 * sin(a) - .012) for a in angles[::-1]]
-    sole = cutout(rim + inner, .035, "E2E2E2", FELT, .012).turn(x=-90)
-    frog = felt([Lump((0, -.03, 0), .038, (0, -.085, 0), .026, "E2E2E2")], .018, .01).scale(1, 1, .5)
-    middle = [(.114 * cos(a), .127 * sin(a) - .006, .022) for a in angles]
-    return join(sole, frog, stitches(middle, "8A8A8A", .02, .007))
+    """The print, with a seam along its rim. It is white, since the game dyes it."""
+    seam = [(.114 * cos(a), .127 * sin(a) - .006, .022) for a in np.radians(np.linspace(-40, 220, 22))]
+    return join(horseshoe(0, "E2E2E2"), stitches(seam, "8A8A8A", .02, .007))
 
 
-def print_picture(path):
+def contrast(a, b):
+    """The contrast ratio of two colours, from 1 to 21, as WCAG defines it."""
+    light, dark = sorted((float(rgb(colour) ** 2.2 @ (.2126, .7152, .0722)) + .05 for colour in (a, b)), reverse=True)
+    return light / dark
+
+
+def backing():
+    """The dark felt on which a print is sewn. Players with low vision see a print only if its contrast to the ground is at least 3:1, also in the shade."""
+    for location, ground in GROUNDS.items():
+        assert contrast(DARK, ground) > 5, f"the prints are too pale for the ground of {location}"
+    return horseshoe(.062, DARK)
+
+
+PRINTS = {"Print": (hoof, 160), "Backing": (backing, 192)}  # shapes seen from above, and the width of their pictures in pixels
+
+
+def print_picture(path, shape, pixels):
     shot = Studio(sun="FFFFFF", sky="C8C8C8", ground="C8C8C8", power=.75, sun_direction=(-.9, .7, 1))
-    shot.add(hoof(), wool=1600, length=.009)
-    shot.take(path, (160, 160), (0, 0, 3), (0, -.0001, 0), samples=96, clear=True, flat=.4)
-    retouch(path, lambda pixels: np.clip(pixels * [1.3, 1.3, 1.3, 1], 0, 1).astype(np.float32))
+    shot.add(shape, wool=1600, length=.009)
+    shot.take(path, (pixels, pixels), (0, 0, 3), (0, -.0001, 0), samples=96, clear=True, flat=pixels / 400)
 
 
 if __name__ == "__main__":
@@ -177,5 +196,8 @@ if __name__ == "__main__":
     for name, lines in PLATES.items():
         if not wanted or name in wanted:
             write(models / f"{name}.glb", plate(*lines))
+    for name, (make, pixels) in PRINTS.items():
+        if not wanted or name in wanted:
+            print_picture(pictures / f"{name}.png", make(), pixels)
     if not wanted or "Print" in wanted:
-        print_picture(pictures / "Print.png")
+        retouch(pictures / "Print.png", lambda picture: np.clip(picture * [1.3, 1.3, 1.3, 1], 0, 1).astype(np.float32))
