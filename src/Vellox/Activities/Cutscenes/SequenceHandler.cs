@@ -262,7 +262,8 @@ public sealed class SequenceHandler : Component
         for (int i = 0; i < amount; i++)
         {
             int remaining = amount - i - 1;
-            var flyingIcon = Objects.Copy(icon.Object, icon.Transform.Parent);
+            var flyingIcon = Objects.Copy(icon, icon.Transform.Parent).Object;
+            flyingIcon.Get<Image>()!.Enabled = true;         // the counter may show other pictures instead of this icon
             flyingIcon.SetActive(false);
             _flyingIcons.Add(flyingIcon);
             all.InsertCallback(i * flight, () =>

@@ -181,11 +181,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void FlyToCounter(Vector3 from, int amount)
     {
         if (GatherUI is not { Icon: { } icon } counter) return;
-        var flyingIcon = Objects.Copy(icon.Object, icon.Transform.Parent);
+        var flyingIcon = Objects.Copy(icon, icon.Transform.Parent);
+        flyingIcon.Enabled = true;
         flyingIcon.Transform.LocalPosition = ScreenVisibility.ToUIPosition(from, icon.Transform.Parent!);
-        flyingIcon.Transform.MoveLocalTo(icon.Transform.LocalPosition, FlightDuration).OnComplete(() =>
+        flyingIcon.Transform.MoveLocalTo(counter.GetPicturePosition(amount), FlightDuration).OnComplete(() =>
         {
-            Objects.Destroy(flyingIcon);
+            Objects.Destroy(flyingIcon.Object);
             counter.SetCurrentAmount(amount, shouldAnimate: true);
         });
     }

@@ -6,10 +6,20 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Counter for gathered items. Shows the current and the required number, or only the current one if there is a time limit.</summary>
+/// <summary>
+/// Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found, and both numbers for those who can read
+/// them. If there is a time limit, or if too many items are required, it shows one picture with the numbers.
+/// </summary>
 public sealed class GatherUI : Component, IUIElement
 {
     public const string ElementID = "GatherUI";
+
+    private const int MaxPictures = 10;
+    /// <summary>Distance between the centres of the pictures, and the maximum width of all pictures together, in canvas units.</summary>
+    private const float PictureSpacing = 62, MaxPicturesWidth = 5 * PictureSpacing;
+    private const float PictureScale = 0.9f;                 // relative to the single picture
+    private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
+    private static readonly Color missingItemColor = new(1, 1, 1, 0.28f);
 
     [Authored] private KUIPanel? _gatherUIPanel = null;
     [Authored] private UIOccupyArea? _occupyArea = null;
@@ -17,6 +27,8 @@ public sealed class GatherUI : Component, IUIElement
     [Authored] private Text? _currentAmount = null, _separatorText = null, _maxAmount = null;
     [Authored] private Image? _icon = null;
     [Authored] private LayoutRect? _backgroundRect = null;
+    /// <summary>Parent of the three texts.</summary>
+    [Authored] private LayoutRect? _numbers = null;
     /// <summary>Layout for missions with a time limit: the left offset of the background, and the position of the number of collected items.</summary>
     [Authored] private float _timerBackgroundUILeftOffset = 0;
     [Authored] private Vector2 _timerCurrentAmountPosition = default;
@@ -24,6 +36,8 @@ public sealed class GatherUI : Component, IUIElement
     private Vector2 _originalBackgroundRectOffsetMin, _originalCurrentTextPosition;
     private bool _isTimedUI;
     private Tween? _amountTween;
+    private readonly List<Image> _pictures = [];
+    private int _filledPictures;
 
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
@@ -59,10 +73,17 @@ public sealed class GatherUI : Component, IUIElement
         Guard.Raise(Hidden, this);
     }
 
+    /// <summary>The final cutscene changes the number directly.</summary>
+    protected override void Update()
+    {
+        if (_pictures.Count > 0 && CurrentAmount != _filledPictures) FillPictures(CurrentAmount);
+    }
+
     // ---- Layouts with and without a time limit ----
 
     public void SetupTimedUI()
     {
+        ShowPictures(0);
         if (!_isTimedUI)
         {
             _isTimedUI = true;
@@ -100,8 +121,45 @@ public sealed class GatherUI : Component, IUIElement
             FitOccupiedArea();
         }
         _maxAmount?.Value = maxAmount.ToString(CultureInfo.InvariantCulture);
+        ShowPictures(maxAmount <= MaxPictures ? maxAmount : 0);
         SetCurrentAmount(0, shouldAnimate: false);
     }
+
+    // ---- Pictures ----
+
+    /// <param name="count">Zero to show a single picture beside the numbers.</param>
+    private void ShowPictures(int count)
+    {
+        if (_icon == null || _numbers == null || _backgroundRect == null || count == _pictures.Count) return;
+        foreach (var picture in _pictures) Objects.Destroy(picture.Object);
+        _pictures.Clear();
+        _icon.Enabled = count == 0;
+        float spacing = Math.Min(PictureSpacing, MaxPicturesWidth / Math.Max(1, count)), width = count * spacing + NumbersWidth + 2 * Padding;
+        for (int i = 0; i < count; i++)
+        {
+            var picture = Objects.Copy(_icon, _icon.Transform.Parent);
+            picture.Object.KeepOutOfCopies();
+            picture.Enabled = true;
+            picture.Rect.AnchoredPosition = new(Padding + (i + 0.5f) * spacing - width / 2, _icon.Rect.AnchoredPosition.Y);
+            picture.Transform.LocalScale = new(PictureScale * spacing / PictureSpacing);
+            _pictures.Add(picture);
+        }
+        _numbers.LocalScale = new(count == 0 ? 1 : NumbersScale);
+        _numbers.AnchoredPosition = new(count == 0 ? 0 : (width - NumbersWidth) / 2 - Padding - (_separatorText?.Rect.AnchoredPosition.X ?? 0) * NumbersScale, 0);
+        float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;       // the numbers are as wide as the panel
+        (_backgroundRect.OffsetMin, _backgroundRect.OffsetMax) = (_backgroundRect.OffsetMin with { X = margin }, _backgroundRect.OffsetMax with { X = -margin });
+        FillPictures(0);
+        FitOccupiedArea();
+    }
+
+    private void FillPictures(int count)
+    {
+        _filledPictures = count;
+        for (int i = 0; i < _pictures.Count; i++) _pictures[i].Color = i < count ? Color.White : missingItemColor;
+    }
+
+    /// <summary>Returns where the picture of an item is, relative to the parent of <see cref="Icon"/>. The first item has the number 1.</summary>
+    public Vector3 GetPicturePosition(int number) => number > 0 && number <= _pictures.Count ? _pictures[number - 1].Transform.LocalPosition : _icon!.Transform.LocalPosition;
 
     private void FitOccupiedArea()
     {
@@ -111,7 +169,9 @@ public sealed class GatherUI : Component, IUIElement
     public void ChangeIcon(Texture? newIcon)
     {
         if (_icon == null) throw new ArgumentException("The Icon Field was not set for Gather UI");
-        if (newIcon != null) _icon.Sprite = Sprite.Of(newIcon);
+        if (newIcon == null) return;
+        _icon.Sprite = Sprite.Of(newIcon);
+        foreach (var picture in _pictures) picture.Sprite = _icon.Sprite;
     }
 
     public void SetCurrentAmount(int value, bool shouldAnimate)
@@ -121,7 +181,9 @@ public sealed class GatherUI : Component, IUIElement
         {
             _amountTween?.Kill(complete: true);
             _amountTween = _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
+            if (value > 0 && value <= _pictures.Count) _pictures[value - 1].Transform.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
         }
         _currentAmount.Value = value.ToString(CultureInfo.InvariantCulture);
+        FillPictures(value);
     }
 }
