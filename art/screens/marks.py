@@ -123,6 +123,21 @@ def button():
     return p
 
 
+def signpost():
+    """The arrow of a signpost, which points to an exit. The board in front of it stays upright."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.poly(((58, 112), (198, 112), (128, 244))), "honey", "wood", thick=4)
+    return p
+
+
+def signboard():
+    """The board of a signpost, for a picture of the place: a plank in a frame."""
+    p = Paper(256, 256, GRAIN)
+    p.piece(lambda: p.round(54, 50, 148, 124, 26), "birch", "wood", thick=5)
+    p.piece(lambda: p.round(66, 62, 124, 100, 18), "walnut", "wood", thick=0)
+    return p
+
+
 def news():
     """The badge for something new."""
     p = Paper(256, 256, GRAIN)
@@ -277,5 +292,5 @@ def clock_last():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, stitches, wool, pointer, button, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clock_last):
+for draw in (mark, glow, stitches, wool, pointer, button, signpost, signboard, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clock_last):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

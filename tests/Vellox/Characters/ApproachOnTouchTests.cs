@@ -120,6 +120,24 @@ public sealed class ApproachOnTouchTests : IDisposable
         Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), target.Transform.Position.WithY(0)), 0, 2);
     }
 
+    /// <summary>The first two positions are beside the button for the map and beside the counter for shimmers.</summary>
+    [Theory, InlineData(1.3f, 0.9f), InlineData(0.5f, 1.2f), InlineData(-0.2f, 0.5f), InlineData(0.97f, -0.2f)]
+    public void OffScreenMarkers_of_neighbouring_targets_overlap_neither_each_other_nor_the_controls(float x, float y)
+    {
+        var existing = Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
+        var targets = Enumerable.Range(0, 3).Select(_ => Objects.Copy(existing)).ToArray();
+        for (int i = 0; i < 3; i++)
+        {
+            targets[i].Transform.Position = Camera.Main!.ViewportToWorld(new(x, y, 13)) + new Vector3(0.1f * i, 0, 0);
+            (targets[i].IsMarkersActive, targets[i].IsMarkedOffScreen) = (true, true);
+        }
+        play.StepFor(0.5f);
+        var controls = ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces();
+        var markers = Objects.FindActive<OffScreenMarker>().Where(static marker => marker.MarkerActive).Select(static marker => new Rect(marker.Transform.Position.X - 47, marker.Transform.Position.Y - 47, 94, 94)).ToArray();
+        Assert.True(markers.Length >= 3);
+        for (int i = 0; i < markers.Length; i++) Assert.DoesNotContain(markers.Take(i).Concat(controls), markers[i].Overlaps);
+    }
+
     [Theory, InlineData(0.99f, true), InlineData(1.01f, false)]
     public void FloatingMarker_stays_completely_visible_at_the_screen_edge_and_hides_beyond_it(float x, bool isSeen)
     {

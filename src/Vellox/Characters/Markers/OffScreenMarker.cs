@@ -3,9 +3,11 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>A marker at the edge of the screen that points to an object out of view. It does not overlap the UI.</summary>
+/// <summary>A marker at the edge of the screen that points to an object out of view. It overlaps neither the UI nor another marker at the edge.</summary>
 public class OffScreenMarker : Marker
 {
+    private const float Gap = 4;                             // units between two markers
+
     /// <summary>All enabled markers, including those that are hidden.</summary>
     internal static readonly List<OffScreenMarker> All = [];
 
@@ -44,7 +46,11 @@ public class OffScreenMarker : Marker
         if (MarkerTarget is not { Camera: { } camera } || !MarkerActive) return;
         var position = FindEdgePosition(camera);
         Transform.Position = new(position.X, position.Y, ZOffset);
-        if (_occupyArea != null && CoreServices.Get<IUIService>() is UI.UIService service) KeepClear(service);
+        if (_occupyArea != null && CoreServices.Get<IUIService>() is UI.UIService service)
+        {
+            KeepClear(service);
+            AvoidOtherMarkers(service);
+        }
         RotateArrow();
     }
 
@@ -98,6 +104,45 @@ public class OffScreenMarker : Marker
             else position.X = PositionBeside(_occupiedSpace.Center.X < occupied.Center.X, occupied.Max.X + halfSize.X, occupied.Min.X - halfSize.X, width - (_screenOffset + UIOffset.X));
             Transform.Position = position;
         }
+    }
+
+    /// <summary>
+    /// If another marker is in the way, moves this one along the edge of the screen to the nearest free position. Markers that were enabled earlier stay.
+    /// </summary>
+    private void AvoidOtherMarkers(UI.UIService service)
+    {
+        var position = Transform.Position;
+        if (IsFree(position, null)) return;
+        var nearest = position;
+        float nearestDistance = float.PositiveInfinity;
+        for (int i = All.IndexOf(this) - 1; i >= 0; i--)
+            if (All[i].MarkerActive) TryBeside(All[i].Space);
+        foreach (var occupied in service.OccupiedSpaces) TryBeside(occupied);
+        Transform.Position = nearest;
+
+        void TryBeside(Rect area)
+        {
+            var distance = (area.Size + _occupyArea!.Size) / 2 + new Vector2(Gap);
+            foreach (int side in (ReadOnlySpan<int>)[-1, 1])
+            {
+                var candidate = _isOnSideEdge ? position with { Y = area.Center.Y + side * distance.Y } : position with { X = area.Center.X + side * distance.X };
+                if (Vector3.Distance(candidate, position) >= nearestDistance || !IsFree(candidate, service)) continue;
+                (nearest, nearestDistance) = (candidate, Vector3.Distance(candidate, position));
+            }
+        }
+    }
+
+    /// <param name="service">Null to check only the other markers.</param>
+    private bool IsFree(Vector3 position, UI.UIService? service)
+    {
+        var space = AreaAt(position);
+        for (int i = All.IndexOf(this) - 1; i >= 0; i--)
+            if (All[i].MarkerActive && All[i].Space.Overlaps(space)) return false;
+        if (service is null) return true;
+        foreach (var occupied in service.OccupiedSpaces)
+            if (occupied.Overlaps(space)) return false;
+        var screen = GUICamera is { } gui ? new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) : new(512, 384);
+        return Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max)) is var corner && corner.X <= screen.X && corner.Y <= screen.Y;
     }
 
     /// <summary>Returns a position on the preferred side of an occupied area. If that position is off the screen, returns one on the other side.</summary>
