@@ -10,7 +10,7 @@
 //   language=de translates the texts of a view, size=1280x720, level=High, frames=3 runs that many frames first.
 // art/film/intro.json intro.avi renders a screenplay as a video. With a .png file, it draws some frames of each shot, or of shot=2 alone.
 // visit strip.png does="go=SaltmereBay tap=0.06,0.9 3 photo go=Beach 3 photo" plays the game and takes screenshots (see Visit.cs).
-//   new=yes starts as a new player, with the tutorials.
+//   new=yes starts as a new player, with the tutorials. visit sound.wav does="go=SaltmereBay record play=60" records the sound (see SoundRecorder.cs).
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 draws a strip of frames of the animated model (see AnimationStrip.cs).
 using System.Globalization;
 using System.Reflection;
@@ -66,7 +66,11 @@ if (File.Exists(args[0]) && SceneBuilder.Read(args[0]) is var screenplay && scre
     }
     image = renderer.DrawStoryboard(options);
 }
-else if (args[0] == "visit") image = new Visit(options, window).Play();
+else if (args[0] == "visit")
+{
+    if (new Visit(options, window, args[1]).Play() is not { } screenshots) return 0;
+    image = screenshots;
+}
 else if (args[1].EndsWith('/')) return IconRenderer.Draw(models, args[1], options) ? 0 : 1;
 else if (isMany) image = new ContactSheet().Draw(models);
 else if (options.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) image = new AnimationStrip(options).Draw(model);

@@ -4,9 +4,12 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Inventory;
+using Kestry.Localization;
 using Kestry.Rewards;
 using Kestry.Theatre;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Props;
+using Kestry.Voiceovers;
 using GameStage = Kestry.Vellox.Stages.Stage;
 using GameStageView = Kestry.Vellox.Stages.StageView;
 
@@ -23,17 +26,21 @@ namespace Gallery;
 /// <item>"after=Guide" makes the character follow an object from now on.</item>
 /// <item>"back" presses the back key. "hide=PlaceControls" hides an object. "gift=Star,..." earns a gift with these items.</item>
 /// <item>"photo" takes a screenshot. "weigh" prints the memory usage.</item>
+/// <item>"record" records the sound from now on, if the file is a .wav file. "play=60" plays like a busy child for a minute, while others speak.</item>
 /// </list>
 /// Three taps in the upper right corner and the code 12345 open the developers' panel.
 /// </summary>
-internal sealed class Visit(CommandLineOptions options, Window window)
+internal sealed class Visit(CommandLineOptions options, Window window, string file)
 {
     private const float Timeout = 60;                       // in seconds of game time
 
     private readonly List<Texture> screenshots = [];
+    private readonly Random random = new(1);
+    private SoundRecorder? recorder;
     private static SceneObject? followedObject;
 
-    public Texture Play()
+    /// <returns>The screenshots as one image. Null if there are none.</returns>
+    public Texture? Play()
     {
         var userFolder = Directory.CreateTempSubdirectory("visit-");
         try
@@ -47,13 +54,17 @@ internal sealed class Visit(CommandLineOptions options, Window window)
             if (!options.Has("film")) Preferences.Set("Intro_WasShown", 1);
             if (!options.Has("new")) foreach (var key in (string[])["FtuxCompleted", "FtuxDollhouseCompleted", "MapNotification_CrystalLumenhall"]) Preferences.Set(key, 1);
             FrameLoop.Draw = null;                           // no rendering until the first screenshot
+            SoundDecoder.Register();
             Scene.LoadAsync("0");
             StepUntil(static () => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView.Name: "LandingPage" });
+            if (options.Has("language")) CoreServices.Get<ILocalizationService>()!.Locale = Locale.Parse(options.Text("language", ""));
             foreach (var step in options.Text("does", "photo").Split(' ', StringSplitOptions.RemoveEmptyEntries)) Execute(step.Split('=', 2));
-            return screenshots.Count == 1 ? screenshots[0] : Strip();
+            return screenshots.Count switch { 0 => null, 1 => screenshots[0], _ => Strip() };
         }
         finally
         {
+            FrameLoop.Draw = null;
+            recorder?.Dispose();
             App.Quit();
             FrameLoop.Step(0);
             userFolder.Delete(recursive: true);
@@ -72,6 +83,11 @@ internal sealed class Visit(CommandLineOptions options, Window window)
                 Input.Devices.Keys.Remove(Key.Escape);
                 break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} MB of them on the managed heap"); break;
+            case ["record"]:
+                recorder = new(file);
+                FrameLoop.Draw = recorder.Record;
+                break;
+            case ["play", var seconds]: PlayFor(float.Parse(seconds, CultureInfo.InvariantCulture)); break;
             case ["go", var location]: TravelTo(location); break;
             case ["gift", var ids]: EarnGift(ids.Split(',')); break;
             case ["hide", var name]: Objects.Find(name)?.SetActive(false); break;
@@ -91,7 +107,7 @@ internal sealed class Visit(CommandLineOptions options, Window window)
         Quality.Set(Quality.Find(options.Text("level", "High")));
         FrameLoop.Draw = window.Painter.Draw;                // some effects only start when they are rendered
         FrameLoop.Step(1 / 60f);
-        FrameLoop.Draw = null;
+        FrameLoop.Draw = recorder is null ? null : recorder.Record;
         var screenshot = new Texture();
         window.Painter.Read(null, screenshot);
         screenshots.Add(screenshot);
@@ -132,6 +148,27 @@ internal sealed class Visit(CommandLineOptions options, Window window)
         }
         StepUntil(() => CoreServices.Get<ITheatreService>()?.ActiveStage is GameStage { IsLoaded: true } stage && stage.Name == location);
         StepUntil(static () => FlowManager.Instance is { IsBusy: false, CurrentView: GameStageView } && Scene.ByName("LoadingSea") is null);
+    }
+
+    /// <summary>
+    /// Walks from one prop to the next and taps it. While nobody speaks, plays any voiceover of the game, so that a short recording contains a lot of speech.
+    /// </summary>
+    private void PlayFor(float seconds)
+    {
+        string[] voiceovers = [.. Files.All.Select(static file => file.Path).Where(static path => path.StartsWith("Voices/VO_", StringComparison.Ordinal)).Distinct().Order(StringComparer.Ordinal)];
+        for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
+        {
+            if (Objects.FindActive<Prop>() is { Length: > 0 } props)
+            {
+                var prop = props[random.Next(props.Length)];
+                GameStage.GetActiveCharacter()?.GetCachedComponent<ICharacterNavigator>()?.SetDestination(prop.Transform.Position, overrideControlLock: false);
+                StepFor(2);
+                if (prop != null && ScreenBounds.Of(prop.Object)?.Middle is { } point) Touch(point);
+                ReleaseTouch();
+            }
+            StepFor(1);
+            if (!VoiceoverManager.Instance.IsPlaying) VoiceoverManager.Instance.Play(Resources.Load<VoiceoverResource>(voiceovers[random.Next(voiceovers.Length)]));
+        }
     }
 
     /// <summary>Earns a gift that contains the given items, instead of those that would be next.</summary>

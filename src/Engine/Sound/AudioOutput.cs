@@ -24,6 +24,11 @@ public static class AudioOutput
     /// <remarks>Muted sounds continue to play, so that code that waits for the end of a sound is not held up.</remarks>
     public static bool IsHeardInBackground { get; set; }
 
+    /// <summary>
+    /// Set by tools that measure some clips separately. Returns the buffer to which the next 0.01 seconds of a clip are added, or null for the normal output.
+    /// </summary>
+    public static Func<AudioClip, float[]?>? SeparateOutput { get => mixer.SeparateOutput; set => mixer.SeparateOutput = value; }
+
     /// <summary>Fills the span with the next samples, alternating between left and right. Never waits or allocates.</summary>
     public static void Pull(Span<float> samples) => mixer.Pull(samples);
 

@@ -327,6 +327,20 @@ public sealed class AudioSourceTests
     }
 
     [Fact]
+    public void Separate_output_receives_a_clip_instead_of_the_mix()
+    {
+        using var play = new Play();
+        var capture = new AudioCapture();
+        AudioClip speech = AudioCapture.Count(9000), music = AudioCapture.Count(9000, from: 101);
+        var separate = new float[2 * Block];
+        AudioOutput.SeparateOutput = clip => clip == speech ? separate : null;
+        Source(speech).Play();
+        Source(music).Play();
+        Assert.Equal(Enumerable.Range(101, Block), capture.ListenLeft(Block));
+        Assert.Equal(Block, separate[^1] * 32768);
+    }
+
+    [Fact]
     public void Destroyed_source_and_unloaded_clip_are_silent()
     {
         using var play = new Play();

@@ -27,6 +27,7 @@ internal sealed class Mixer
     /// <summary>True while the window is hidden, and no frames are running. All sounds fade out, and are then paused together with the audio clock.</summary>
     public bool IsHeld;
     public IAudioFilter[] Filters = [];
+    public Func<AudioClip, float[]?>? SeparateOutput;
 
     /// <summary>The time of the audio clock, in samples. A sound that is started now can't be heard before this sample.</summary>
     public long Now => Interlocked.Read(ref now);
@@ -78,7 +79,8 @@ internal sealed class Mixer
         int sounds = 0;
         for (int i = voices.Count - 1; i >= 0; i--)
         {
-            int remaining = voices[i].Mix(voiceBuffer, mix, blockStart);
+            var output = voices[i].First is { } sound ? SeparateOutput?.Invoke(sound.Clip) ?? mix : mix;
+            int remaining = voices[i].Mix(voiceBuffer, output, blockStart);
             if (remaining == 0) voices.RemoveAt(i);
             sounds += remaining;
         }
