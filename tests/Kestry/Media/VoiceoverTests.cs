@@ -143,13 +143,13 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Theory]
-    [InlineData("Long 1.5", 0.25f)]
+    [InlineData("Long 0.5", 0.25f)]
+    [InlineData("Long 3.5", 1)]
     [InlineData("Long 1 Long 0.5", 0.25f)]                  // a player who taps twice
     [InlineData("Long 1 Other 0.5", 0.25f)]
     [InlineData("Long 1 stopAll 1", 1)]
     [InlineData("Long 1 pause 1", 1)]
     [InlineData("Long 1 unfocus 2 focus 0.1", 0.25f)]
-    [InlineData("Long 4", 1)]
     public void Music_is_lowered_while_a_voiceover_is_playing(string steps, float musicVolume)
     {
         var (first, second) = (_fixture.Clip("music"), _fixture.Clip("next"));

@@ -29,6 +29,16 @@ public sealed class AudioServiceTests
     }
 
     [Fact]
+    public void Music_gets_quieter_while_the_narrator_speaks()
+    {
+        using var play = new Play();
+        play.Start();
+        play.StepUntil(static () => AudioManager.Instance is { IsPlayingMusic: true, NarratorAudioSource.IsPlaying: true });
+        play.StepFor(0.4f);
+        Assert.InRange(AudioPause.GroupOf(Sounds.Music).Volume, 0.1f, 0.5f);
+    }
+
+    [Fact]
     public void Setting_the_volume_of_a_looping_sound_cancels_its_fade_in()
     {
         using var play = new Play();

@@ -11,6 +11,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     /// <summary>A voiceover that can't be repeated yet.</summary>
     private record struct Cooldown(VoiceoverResource Resource, double SecondsLeft);
 
+    /// <summary>By how much the volume of the music changes per second when a voiceover starts or ends.</summary>
+    private const float MusicFadeSpeed = 2;
+
     private static AudioSource? s_defaultAudioSource;
 
     private readonly List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
@@ -175,7 +178,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void UpdateMusicVolume(double elapsed)
     {
         var music = AudioPause.GroupOf(Sounds.Music);
-        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, (float)elapsed);
+        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, MusicFadeSpeed * (float)elapsed);
     }
 
     private void StartQueueOrIgnore(ManagedVoiceover voiceover)
