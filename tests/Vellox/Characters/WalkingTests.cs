@@ -136,18 +136,19 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
-    public void Step_sounds_match_the_ground()
+    public void Step_sounds_match_the_ground_and_vary_in_pitch()
     {
         play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
-        var clipNames = new HashSet<string>();
+        var (clipNames, pitches) = (new HashSet<string>(), new HashSet<float>());
         for (int i = 0; i < 90; i++)
         {
             play.Step();
             foreach (var source in Objects.FindActive<AudioSource>())
-                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) clipNames.Add(clip.Name);
+                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) _ = (clipNames.Add(clip.Name), pitches.Add(source.Pitch));
         }
-        Assert.NotEmpty(clipNames);
         Assert.All(clipNames, name => Assert.StartsWith("HoofStone", name));
+        Assert.InRange(pitches.Count, 3, 100);
+        Assert.All(pitches, static pitch => Assert.InRange(pitch, 0.95f, 1.05f));
     }
 
     [Fact]

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 
@@ -18,6 +19,7 @@ public sealed class HoofSound
 public sealed class HoofSteps : Component
 {
     private const float RayHeight = 0.5f;                   // metres
+    private const float MaxPitchChange = 0.05f;             // as a factor
 
     /// <summary>The first entry that matches the ground is used.</summary>
     [Authored] private HoofSound[] _sounds = [];
@@ -37,12 +39,14 @@ public sealed class HoofSteps : Component
         }
     }
 
-    /// <summary>Plays a random clip, but not the same one twice in a row.</summary>
+    /// <summary>Plays a random clip at a slightly different pitch each time, but not the same clip twice in a row.</summary>
     private void Play(AudioClip[] clips)
     {
         int index = Dice.Range(0, clips.Length);
         if (ReferenceEquals(clips[index], _lastClip)) index = (index + 1) % clips.Length;
         CoreServices.Get<IAudioService>()?.PlaySFX(_lastClip = clips[index], isStageSFX: true);
+        var manager = AudioManager.IsInstanceNull ? null : AudioManager.Instance;
+        if (manager?.GetCurrentSFXAudioSource() is { } source && source.Clip == _lastClip) source.Pitch = 1 + Dice.Range(-MaxPitchChange, MaxPitchChange);
     }
 
     /// <summary>
