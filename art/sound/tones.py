@@ -7,6 +7,7 @@ dice = np.random.default_rng()
 # Partials of struck objects: (multiple of the pitch, level, multiple of the decay).
 SINE = ((1, 1, 1),)
 BELL = ((1, 1, 1), (2.01, .35, .6), (2.76, .3, .45), (5.4, .12, .2))
+FELT = ((1, 1, 1), (2, .3, .7), (2.57, .12, .5))
 WOOD = ((1, 1, 1), (2.57, .5, .6), (4.2, .2, .35))
 GLASS = ((1, 1, 1), (2.32, .5, .7), (4.25, .3, .5), (6.63, .15, .3))
 
