@@ -126,7 +126,7 @@ def harbour():
     air.put(7.8, .12, gull(4, 960), .5, .7)
     air.put(20.9, .09, gull(6, 890), -.6, .8)
     for at in (10.2, 11.6, 27.3):                           # the buoy at the harbour mouth
-        air.put(at, .05, tone(3.5, 622, .6, BELL), .65, .75)
+        air.put(at, .05, tone(3.5, tones.note("a4"), .6, BELL), .65, .75)
     return air.samples
 
 
@@ -135,7 +135,7 @@ def heights():
     air.fill(.11, 90, 420, ((1, .35), (2, .25), (5, .15)))
     for low, high, level in ((380, 620, .05), (600, 950, .035), (900, 1500, .02), (2200, 6000, .012)):
         air.fill(level, low, high, ((2, .5), (3, .4), (7, .2)))
-    for at, name in ((2.4, "d6"), (2.9, "a6"), (9.7, "g6"), (15.2, "e6"), (15.5, "b6"), (16.3, "a6"), (24.8, "d6"), (25.3, "g6")):
+    for at, name in ((2.4, "d6"), (2.9, "a6"), (9.7, "e6"), (15.2, "e6"), (15.5, "a6"), (16.3, "d6"), (24.8, "a5"), (25.3, "e6")):
         air.put(at, .07, tone(3.5, tones.note(name), .5, GLASS, .004), tones.dice.uniform(-.6, .6), .35)
     return air.samples
 
@@ -155,7 +155,7 @@ def crystal_hall():
     air = Air()
     air.fill(.035, 80, 300, ((1, .25), (2, .15)))
     air.fill(.005, 900, 2600, ((3, .4), (2, .3)))
-    for i, name in enumerate("d5 a5 e6 f#5 b5 d6 a5 f#6 e5 b5 d6 a6".split()):
+    for i, name in enumerate("d5 a5 d6 g5 a5 d6 a5 g6 d5 g5 d6 a6".split()):
         air.put(i * SECS / 12 + tones.dice.uniform(0, 1.2), .06, tone(5, tones.note(name), .9, GLASS, .12), tones.dice.uniform(-.7, .7), .5)
     return air.samples
 

@@ -115,6 +115,30 @@ public sealed class PropReactionTests
         play.StepUntil(() => drum.Get<KestryAnimator>()!.IsPlaying("Shake"), seconds: 2);
     }
 
+    [Theory, InlineData("tap"), InlineData("quest"), InlineData("leave")]
+    public void Music_box_pauses_the_music_until_it_stops(string end)
+    {
+        using var play = new Play();
+        using var audio = new AudioService();
+        CoreServices.Set<IAudioService>(audio);
+        _ = AudioManager.Instance;
+        var musicBox = Objects.Copy(Resources.Load<SceneObject>("Props/SaltmereBay/MusicBox")!);
+        musicBox.SetActive(true);
+        Tap();
+        Assert.True(AudioPause.IsPaused(Sounds.Music));
+        if (end == "tap") Tap();
+        else if (end == "quest") audio.StopLoopingAudio(fadeOut: true);
+        else musicBox.SetActive(false);
+        play.StepFor(0.5f);
+        Assert.False(AudioPause.IsPaused(Sounds.Music));
+
+        void Tap()
+        {
+            musicBox.Get<Prop>()!.OnTouchBegan(new());
+            play.StepFor(2);
+        }
+    }
+
     [Fact]
     public void Push_sound_loops_until_the_last_pushing_object_is_destroyed()
     {

@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 
@@ -9,7 +10,10 @@ internal sealed class PropLoop(Component owner)
     private string? _tag;
     private string Tag => _tag ??= $"{owner.Name} {System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(owner)}";
 
+    /// <summary>True from the start until <see cref="Stop"/> is called.</summary>
     public bool IsPlaying { get; private set; }
+    /// <summary>False if the sound was stopped together with all others, for example because a quest has started.</summary>
+    public bool IsAudible => IsPlaying && !AudioManager.IsInstanceNull && AudioManager.Instance.IsLoopingSFXPlaying(Tag);
 
     public void Start(AudioClip? begin, AudioClip? loop, AudioClip? end)
     {

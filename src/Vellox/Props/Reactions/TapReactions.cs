@@ -1,4 +1,5 @@
 using Kestry.Animations;
+using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Props.Audio;
@@ -30,6 +31,8 @@ namespace Kestry.Vellox.Props
     public sealed class TapPropAudio : TapReaction
     {
         [Authored] private bool _toggleAudio = false;
+        /// <summary>For a sound that loops and is a tune itself: pauses the music while it plays.</summary>
+        [Authored] private bool _pausesMusic = false;
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;
 
@@ -37,6 +40,7 @@ namespace Kestry.Vellox.Props
         {
             base.OnDisabled();
             _loop?.Stop(fadeOut: true);
+            if (_pausesMusic) AudioPause.Release(this);
             if (!_toggleAudio && _audioClip != null) CoreServices.Get<IAudioService>()?.StopSFX(_audioClip);
         }
 
@@ -50,7 +54,18 @@ namespace Kestry.Vellox.Props
         {
             _loop ??= new(this);
             if (_loop.IsPlaying) _loop.Stop(fadeOut: false);
-            else _loop.Start(_audioClip);
+            else
+            {
+                _loop.Start(_audioClip);
+                if (_pausesMusic) StartTask(PauseMusic(_loop));
+            }
+        }
+
+        private IEnumerator PauseMusic(PropLoop loop)
+        {
+            AudioPause.Request(this, Sounds.Music);
+            while (loop.IsAudible) yield return null;
+            AudioPause.Release(this);
         }
     }
 
