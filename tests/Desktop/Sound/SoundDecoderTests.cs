@@ -46,7 +46,7 @@ public sealed class SoundDecoderTests
         }
     }
 
-    [Theory, InlineData(0), InlineData(500_123), InlineData(1_200_000)]
+    [Theory, InlineData(0), InlineData(500_123), InlineData(3_072_000 - 300_000)]
     public void Music_decoded_during_playback_equals_the_decoded_file(int start)
     {
         using var play = new Play();

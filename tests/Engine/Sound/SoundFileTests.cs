@@ -9,7 +9,7 @@ public sealed class SoundFileTests
     {
         using var play = new Play();
         var clip = Resources.Load<AudioClip>("Audio/Music/Trot")!;
-        Assert.Equal((1_440_000, 2, 48000, 30f), (clip.Samples, clip.Channels, clip.Frequency, clip.Length));
+        Assert.Equal((2_880_000, 2, 48000, 60f), (clip.Samples, clip.Channels, clip.Frequency, clip.Length));
         Assert.Same(clip, Resources.Load<AudioClip>("Audio/Music/Trot"));
 
         var source = Objects.New("Speaker").Add<AudioSource>();
@@ -43,7 +43,7 @@ public sealed class SoundFileTests
         Assert.Equal(ready + 1, decoded);
     }
 
-    [Theory, InlineData(0, 1), InlineData(1_440_000 - 300_000, 1), InlineData(123_456, 1.5f)]
+    [Theory, InlineData(0, 1), InlineData(2_880_000 - 300_000, 1), InlineData(123_456, 1.5f)]
     public void Long_sound_is_decoded_while_it_plays_and_loops_without_a_gap(int start, float pitch)
     {
         using var play = new Play();
