@@ -193,6 +193,31 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void Held_touch_leads_the_character_past_an_exit_and_leaves_the_stage_only_if_it_points_there()
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Brisa");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        var character = CharacterUtilities.ActiveNavigator!.Agent!.Transform;
+        var exit = Objects.FindActive<StageHotspot>().Single(static exit => exit.DestinationLocationID == ELocationID.NimbrelHeights);
+        var (start, goal) = (new Vector3(9, 0, 14), new Vector3(16.5f, 0, 13));
+        CharacterUtilities.ActiveNavigator.SetPosition(start);
+        play.StepFor(1);
+        float nearest = float.PositiveInfinity;
+        play.LeadCharacter(() => goal, until: () =>
+        {
+            nearest = Math.Min(nearest, Vector3.Distance(character.Position, exit.Transform.Position));
+            return Game.IsCovered || Vector3.Distance(character.Position, goal) < 1;
+        });
+        Assert.InRange(nearest, 0, exit.StartVolume.Range);
+        Assert.False(Game.IsCovered, "the character left the stage");
+
+        play.LeadCharacter(() => exit.Transform.Position, until: static () => Game.IsCovered);
+        play.Arrive("NimbrelHeights");
+    }
+
+    [Fact]
     public void Exit_ignores_a_character_that_enters_it_while_the_map_opens()
     {
         const float TapDistance = 0.1f;                     // metres that the character walks during a tap

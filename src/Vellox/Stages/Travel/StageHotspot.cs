@@ -28,10 +28,17 @@ public sealed class StageHotspot : Hotspot, IStageExit
     [Authored] private SceneObject? _asleep = null;
 
     private const float StepBackDistance = 1.5f;            // metres
+    /// <summary>
+    /// In seconds. A held touch may lead the character through this exit to something behind it. So the journey only starts when the touch has pointed at the
+    /// exit for this long.
+    /// </summary>
+    private const float MinPointingSeconds = 0.5f;
 
     private string _destinationFlowKey = "";
     private bool _isHidden, _isCharacterWaiting;
     private bool _isCharacterIgnored;                       // the character is in the area of this exit, but the player has not sent it there
+    private bool _isCharacterLed;                           // a held touch has led the character into this exit, and may lead it out again
+    private float _pointingSeconds;
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -58,7 +65,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnEnded()
     {
-        _isCharacterWaiting = _isCharacterIgnored = false;
+        _isCharacterWaiting = _isCharacterIgnored = _isCharacterLed = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -72,28 +79,62 @@ public sealed class StageHotspot : Hotspot, IStageExit
         if (!_isHidden) base.OnExited();
     }
 
+    private static bool IsHeldTouchLeading => CharacterUtilities.ActiveNavigator is { Target.IsMoving: true };
+
     /// <summary>
     /// True if the character only walks through the exit, on its way to a destination that the player has tapped. False if that destination is near the exit,
-    /// because a tap on the gate of the exit may hit the ground behind it. Always false while a touch is being held.
+    /// because a tap on the gate of the exit may hit the ground behind it.
     /// </summary>
-    private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } agent }
+    private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Agent: { HasPath: true } agent }
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey if a character is already inside this exit, and the player sends it here again. The character may have stopped here without starting
-    /// the journey, for example because the map was opened or a cutscene started.
+    /// Starts the journey if a character is already inside this exit, and the player sends it here again or points at the exit with a held touch. The character may
+    /// have stopped here without starting the journey, for example because the map was opened or a cutscene started.
     /// </summary>
     protected override void Update()
     {
-        if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } agent
+        if (_isCharacterLed) StartIfPointedAt();
+        else if (_isCharacterIgnored && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } agent
             && Vector3.Distance(agent.Destination, Transform.Position) < StartVolume.Range) OnStarted();
+    }
+
+    private void StartIfPointedAt()
+    {
+        if (!StageVisibility.IsStageVisible || CharacterUtilities.IsControlsLocked || CharacterUtilities.ActiveNavigator?.Agent is not { } agent)
+        {
+            (_isCharacterLed, _isCharacterIgnored) = (false, true);
+            return;
+        }
+        _pointingSeconds = IsAtExit(agent.HasPath ? agent.Destination : agent.Transform.Position) ? _pointingSeconds + Clock.Delta : 0;
+        if (_pointingSeconds < MinPointingSeconds) return;
+        _isCharacterLed = false;
+        BeginJourney();
+    }
+
+    /// <summary>Returns whether a position is in this exit, or behind it as seen from the camera: a touch on the gate of the exit may hit the ground there.</summary>
+    private bool IsAtExit(Vector3 position)
+    {
+        var offset = (position - Transform.Position).WithY(0);
+        if (Camera.Main is { } camera)
+        {
+            var away = camera.Transform.Forward.WithY(0).Normalized();
+            offset -= away * Math.Clamp(Vector3.Dot(offset, away), 0, EnterVolume.Range);
+        }
+        return offset.Length() < StartVolume.Range;
     }
 
     protected override void OnStarted()
     {
         // Also ignore the character while the stage is not visible: it may take its last step into the exit when the player has already opened the map.
-        _isCharacterIgnored = !StageVisibility.IsStageVisible || IsPassingThrough || CharacterUtilities.HasNotMovedYet;
+        _isCharacterIgnored = !StageVisibility.IsStageVisible || !IsHeldTouchLeading && IsPassingThrough || CharacterUtilities.HasNotMovedYet;
         if (_isCharacterIgnored) return;
+        (_isCharacterLed, _pointingSeconds) = (IsHeldTouchLeading, 0);
+        if (!_isCharacterLed) BeginJourney();
+    }
+
+    private void BeginJourney()
+    {
         _isCharacterWaiting = _isHidden;
         if (_isHidden || !Object.ActiveSelf) SendCharacterBack();
         if (_isHidden) return;
