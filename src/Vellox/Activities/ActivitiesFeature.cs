@@ -16,10 +16,8 @@ public sealed class ActivitiesFeature : Feature
         if (GatherService.HasMissionsAt(adventureStage.Name)) services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
     }
 
-    /// <summary>
-    /// Prevents earned gifts from opening while a mission is running. If the mission ends because the player is leaving the stage, the gifts stay closed, so
-    /// that none opens while the stage changes.
-    /// </summary>
+    /// <summary>Prevents earned gifts from opening while a mission is running.</summary>
+    /// <remarks>If the mission ends because the player is leaving the stage, the gifts stay closed, so that none opens while the stage changes.</remarks>
     private static void HoldBackGiftsDuringMissions(AdventureStage stage)
     {
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;

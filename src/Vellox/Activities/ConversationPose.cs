@@ -7,31 +7,28 @@ namespace Kestry.Vellox.Activities;
 /// <summary>Positions the player character for a conversation with an NPC. Like actors on a stage, both turn a little towards the audience.</summary>
 internal static class ConversationPose
 {
-    /// <summary>
-    /// Sideways distance in metres between the player character and an NPC, so that their long noses do not overlap. A small NPC has no long nose, so the
-    /// distance can be shorter.
-    /// </summary>
+    /// <summary>Sideways distance in metres between the player character and an NPC, so that their long noses do not overlap.</summary>
+    /// <remarks>A small NPC has no long nose, so the distance can be shorter.</remarks>
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
-    /// <summary>
-    /// In metres. The player character stands beside the NPC, and closer to the camera by this distance. To look at the character, the NPC then turns a little
-    /// towards the camera. If there is no space at this position, the character stands further away from the camera than the NPC, by the same distance.
-    /// </summary>
+    /// <summary>The player character stands beside the NPC, but this many metres closer to the camera.</summary>
+    /// <remarks>
+    /// To look at the character, the NPC then turns a little towards the camera.
+    /// If there is no space at this position, the character stands this many metres further away from the camera than the NPC.
+    /// </remarks>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
-    /// <summary>
-    /// The player character looks past the NPC, at a point closer to the camera, so that its face is visible. This is the distance from the NPC to that point,
-    /// as a fraction of the distance between the character and the NPC. With 0, the character looks directly at the NPC. Larger values turn it more towards the
-    /// camera.
-    /// </summary>
+    /// <summary>How far the player character turns its face towards the camera when it looks at an NPC. With 0, it looks directly at the NPC.</summary>
+    /// <remarks>
+    /// The character looks at a point that is closer to the camera than the NPC.
+    /// This is the distance from the NPC to that point, as a fraction of the distance between the character and the NPC.
+    /// </remarks>
     private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
 
-    /// <summary>
-    /// Moves the player character beside an NPC that is about to speak. In front of the NPC, the character would hide it. Behind the NPC, it would make the
-    /// NPC turn its back to the camera.
-    /// </summary>
+    /// <summary>Moves the player character beside an NPC that is about to speak.</summary>
+    /// <remarks>In front of the NPC, the character would hide it. Behind the NPC, it would make the NPC turn its back to the camera.</remarks>
     /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The player character does not stand in front of it.</param>
     public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = SideDistance)
     {
@@ -47,8 +44,8 @@ internal static class ConversationPose
         {
             foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, CameraOffset), (-side, CameraOffset), (side, -CameraOffset), (-side, -CameraOffset)])
                 if (agent.FindSpaceAt(speaker.Position + right * x + towardsCamera * z, speaker.Position, out var position)) return position;
-            // There is no space on either side of the NPC, for example because it stands in a corner. Use any position that does not overlap the NPC, even if
-            // the player then sees the character from behind.
+            // There is no space on either side of the NPC, for example because it stands in a corner.
+            // Use any position that does not overlap the NPC, even if the player then sees the character from behind.
             return agent.FindSpaceAround(speaker.Position, (transform.Position - speaker.Position).WithY(0).Normalized() * beside, out var fallback) ? fallback : null;
         }
     }

@@ -2,10 +2,10 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>
-/// Triggers a reminder each time the player character has been idle for some seconds. The delay doubles with each reminder, up to four times the original
-/// delay. When the character moves, the original delay is used again.
-/// </summary>
+/// <summary>Triggers a reminder each time the player character has been idle for some seconds.</summary>
+/// <remarks>
+/// The delay doubles with each reminder, up to four times the original delay. When the character moves, the original delay is used again.
+/// </remarks>
 internal sealed class IdleReminderTimer : ReminderTimer
 {
     private const float MinMoveDistance = 0.3f;

@@ -53,8 +53,8 @@ public sealed class ActiveState : State
     private bool _isCompleted;
 
     /// <param name="isAbandoningCondition">
-    /// Returns a negative number while the player character is close enough, 0 if it is walking away but may still return, and a positive number if it is
-    /// too far away.
+    /// Returns a negative number while the player character is close enough, and a positive number if it is too far away.
+    /// Returns 0 if the character is walking away but may still return.
     /// </param>
     public ActiveState(string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent) : base(name)
     {

@@ -9,10 +9,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>
-/// A mission from an NPC in the stage. The player character approaches the NPC, hears what the NPC wants, gets it and returns. When the NPC has said thanks,
-/// other missions become available again. After that, the reward appears and the cooldown begins.
-/// </summary>
+/// <summary>A mission from an NPC in the stage. The player character hears what the NPC wants, gets it and returns.</summary>
+/// <remarks>When the NPC has said thanks, other missions become available again. After that, the reward appears and the cooldown begins.</remarks>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
     private readonly StateMachine _stateMachine = new();
@@ -169,10 +167,10 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
     }
 
-    /// <summary>
-    /// The first call only enters the <see cref="AbandonedState"/>. That state calls this method again, and the second call resets the mission. If the NPC is
-    /// already saying thanks, the mission is completed instead of aborted, so that the player still receives the reward.
-    /// </summary>
+    /// <summary>Resets the mission. If the NPC is already saying thanks, completes it instead, so that the player still receives the reward.</summary>
+    /// <remarks>
+    /// The first call only enters the <see cref="AbandonedState"/>. That state calls this method again, and the second call resets the mission.
+    /// </remarks>
     public override void AbortActivity()
     {
         if (Spot is { IsThanking: true })

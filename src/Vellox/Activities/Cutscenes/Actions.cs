@@ -8,11 +8,11 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>
-/// Something that happens in a step of a cutscene, such as an animation. If it involves objects from the stage, the action only raises <see cref="Started"/>,
-/// and the <see cref="SequenceHandler"/> does the rest. The <see cref="SequenceHandler"/> subscribes to this event before each playback, because
-/// <see cref="CleanUp"/> removes all subscribers.
-/// </summary>
+/// <summary>Something that happens in a step of a cutscene, such as an animation.</summary>
+/// <remarks>
+/// An action that involves objects from the stage only raises <see cref="Started"/>. The <see cref="SequenceHandler"/> does the rest.
+/// The handler subscribes to this event before each playback, because <see cref="CleanUp"/> removes all subscribers.
+/// </remarks>
 public abstract class BaseAction
 {
     /// <summary>The player character, or an object that the <see cref="SequenceHandler"/> provides.</summary>

@@ -5,10 +5,11 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>
-/// A short cutscene that consists of steps. It contains no objects from a stage: a <see cref="SequenceHandler"/> provides them. Several handlers can share
-/// a sequence, but only one can play it at a time.
-/// </summary>
+/// <summary>A short cutscene that consists of steps.</summary>
+/// <remarks>
+/// It contains no objects from a stage: a <see cref="SequenceHandler"/> provides them.
+/// Several handlers can share a sequence, but only one can play it at a time.
+/// </remarks>
 public sealed class NarrativeSequence : SettingsAsset
 {
     public static readonly string FinalStateName = "";

@@ -9,10 +9,10 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>
-/// Plays a cutscene in a stage and provides the objects that it needs. The entries of each list are used one after the other: the first action that needs
-/// a destination receives the first destination, and so on.
-/// </summary>
+/// <summary>Plays a cutscene in a stage and provides the objects that it needs.</summary>
+/// <remarks>
+/// The entries of each list are used one after the other: the first action that needs a destination receives the first destination, and so on.
+/// </remarks>
 public sealed class SequenceHandler : Component
 {
     private const string VoiceoverIndexError = "The provided clip index was out of range of the list of clip references.";
@@ -284,10 +284,8 @@ public sealed class SequenceHandler : Component
 
     // ---- Choice of voiceovers before the start ----
 
-    /// <summary>
-    /// Sets the voiceover of an action. This can also be a voiceover that is not in the action's own list, or null for silence. Has no effect on actions that
-    /// choose at random or list only one voiceover.
-    /// </summary>
+    /// <summary>Sets the voiceover of an action, or null for silence. The voiceover does not have to be in the action's own list.</summary>
+    /// <remarks>Has no effect on actions that choose at random or list only one voiceover.</remarks>
     public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
 
     /// <summary>

@@ -9,18 +9,17 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>
-/// An NPC wants many items of one kind. Without a time limit, the player has to find a minimum number of items. With a time limit, the player finds as many
-/// as possible, and has to try again only after finding none at all.
-/// </summary>
+/// <summary>A mission in which an NPC wants many items of one kind.</summary>
+/// <remarks>
+/// Without a time limit, the player has to find a minimum number of items.
+/// With a time limit, the player finds as many as possible, and has to try again only after finding none at all.
+/// </remarks>
 public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
-    /// <summary>
-    /// Seconds until the first reminder to pick up items, or to bring them back. The delay doubles after each reminder. Reminders to pick up items are given
-    /// only while the player character is idle.
-    /// </summary>
+    /// <summary>Seconds until the first reminder to pick up items, or to bring them back. The delay doubles after each reminder.</summary>
+    /// <remarks>Reminders to pick up items are given only while the player character is idle.</remarks>
     private const float ReminderTime = 10;
 
     private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
@@ -254,10 +253,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         EndClock();
     }
 
-    /// <summary>
-    /// Plays the last animation of the clock. After that, the player can take the collected items to the NPC. If the player has not collected any, the mission
-    /// can be started again.
-    /// </summary>
+    /// <summary>Plays the last animation of the clock. After that, the player can take the collected items to the NPC.</summary>
+    /// <remarks>If the player has not collected any items, the mission can be started again.</remarks>
     private void EndClock()
     {
         if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();

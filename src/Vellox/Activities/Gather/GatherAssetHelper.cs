@@ -5,10 +5,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>
-/// Loads the assets that all gather missions share. For each mission, creates a marker and the spot where the player character meets the NPC. The item counter
-/// and the clock are the same for all missions.
-/// </summary>
+/// <summary>Loads the assets that all gather missions share, such as the item counter and the clock.</summary>
+/// <remarks>For each mission, creates a marker and the spot where the player character meets the NPC.</remarks>
 public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/Gathering")
 {
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();

@@ -24,10 +24,8 @@ public interface IGatherService : IActivityService
     List<int> GetRandomListIndices(int maxIndices, int listCount);
 }
 
-/// <summary>
-/// Chooses the quest givers of a stage and the items that they ask for, and creates their missions when everything has been loaded. The choice is random and
-/// different on each visit to the stage.
-/// </summary>
+/// <summary>Creates the gather missions of a stage when everything has been loaded.</summary>
+/// <remarks>The quest givers and the items that they ask for are chosen at random on each visit to the stage.</remarks>
 public sealed class GatherService : IGatherService
 {
     /// <summary>Content folder with the <see cref="GatherData"/> of each stage. The file has the name of the location.</summary>

@@ -6,10 +6,11 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>
-/// Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found, and both numbers for those who can read
-/// them. If there is a time limit, or if too many items are required, it shows one picture with the numbers.
-/// </summary>
+/// <summary>Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found.</summary>
+/// <remarks>
+/// For those who can read numbers, it also shows how many items have been found and how many are required.
+/// If there is a time limit, or if too many items are required, it shows only one picture with the numbers.
+/// </remarks>
 public sealed class GatherUI : Component, IUIElement
 {
     public const string ElementID = "GatherUI";

@@ -20,10 +20,8 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     /// character leaves the <see cref="Hotspot.StartVolume"/>.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance: it has its normal size
-    /// where this many UI units cover one metre of the stage.
-    /// </summary>
+    /// <summary>The marker has its normal size where this many UI units cover one metre of the stage.</summary>
+    /// <remarks>The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance.</remarks>
     [Authored] private float _scalingReferenceValue = 110;
 
     private FloatingMarker _floatingMarker = null!;
@@ -62,10 +60,11 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_isDetecting && StageVisibility.CanPlayVoiceover) Detect();
     }
 
-    /// <summary>
-    /// Reports a character that is near the NPC, but has not been reported by the hotspot. After the hotspot has raised <see cref="Hotspot.Entered"/>, it does
-    /// not raise the event again until the character has been some metres away. Waits a few frames first, in case the hotspot raises the event itself.
-    /// </summary>
+    /// <summary>Reports a character that is near the NPC, but has not been reported by the hotspot.</summary>
+    /// <remarks>
+    /// After the hotspot has raised <see cref="Hotspot.Entered"/>, it does not raise the event again until the character has been some metres away.
+    /// This method waits a few frames first, in case the hotspot raises the event itself.
+    /// </remarks>
     private void Detect()
     {
         if (CharacterInside is not { } character) (_initialPosition, _framesInside) = (null, 0);

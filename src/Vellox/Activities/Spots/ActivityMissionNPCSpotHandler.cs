@@ -4,10 +4,12 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>
-/// Controls the meetings with an NPC that gives a mission. The first time the player character approaches, the NPC explains the task and the mission starts.
-/// When the task is done and the character returns, the NPC says thanks and the mission is complete. In between, approaching the NPC has no effect.
-/// </summary>
+/// <summary>Controls the meetings with an NPC that gives a mission.</summary>
+/// <remarks>
+/// The first time the player character approaches, the NPC explains the task and the mission starts.
+/// When the task is done and the character returns, the NPC says thanks and the mission is complete.
+/// In between, approaching the NPC has no effect.
+/// </remarks>
 public abstract class ActivityMissionNPCSpotHandler : Component
 {
     /// <summary>Seconds from the start of the conversation until the character turns to the NPC, and the duration of that turn.</summary>
@@ -32,10 +34,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public EventWrapper CollidedToStart { get; } = new();
     public EventWrapper CollidedToComplete { get; } = new();
 
-    /// <summary>
-    /// True if the player has done the task, so that the next meeting with the NPC completes the mission. If the character is already near the NPC when this
-    /// becomes true, the mission is completed immediately.
-    /// </summary>
+    /// <summary>True if the player has done the task, so that the next meeting with the NPC completes the mission.</summary>
+    /// <remarks>If the character is already near the NPC when this becomes true, the mission is completed immediately.</remarks>
     public bool IsActivityStarted
     {
         get;
@@ -116,10 +116,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         NPCSpot?.ResetDetection();
     }
 
-    /// <summary>
-    /// Call it before this object is destroyed. Makes <see cref="NPCSpot"/> a child of this object again, so that both are destroyed together. Until then, it
-    /// is a child of the NPC, which stays in the stage.
-    /// </summary>
+    /// <summary>Call it before this object is destroyed, so that <see cref="NPCSpot"/> is destroyed too.</summary>
+    /// <remarks>Until then, <see cref="NPCSpot"/> is a child of the NPC, which stays in the stage. This method makes it a child of this object again.</remarks>
     public void Cleanup()
     {
         NPCSpot?.Transform.SetParent(Transform);
@@ -225,8 +223,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them. The loop also checks the length of the
-        // list each time, because a call may reset this component, which clears the list.
+        // Calls that are added during the loop have to wait until the next frame, so `remaining` does not include them.
+        // A call may also reset this component, which clears the list. That is why the loop checks the length of the list each time.
         for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];
