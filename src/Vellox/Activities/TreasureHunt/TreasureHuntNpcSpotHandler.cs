@@ -16,10 +16,8 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     private MarkerVisuals? _markerVisuals;
 
     public Texture? ItemIcon { get; set; }
-    /// <summary>
-    /// Name of the voiceover in which the NPC says what it has lost. This is always the name of the version for mares. If the NPC is a stallion, the name of
-    /// the version for stallions is derived from it.
-    /// </summary>
+    /// <summary>Name of the voiceover in which the NPC says what it has lost.</summary>
+    /// <remarks>This is always the name of the version for mares. If the NPC is a stallion, the name of the version for stallions is derived from it.</remarks>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 

@@ -33,17 +33,15 @@ public interface ITreasureHuntService : IActivityService
     void SetActivityVisibility(bool shown);
 }
 
-/// <summary>
-/// Loads the items that can be lost in a stage and the NPCs that may have lost them, and creates the hunts when everything has been loaded. Each visit to
-/// the stage has new hunts.
-/// </summary>
+/// <summary>Creates the treasure hunts of a stage. Each visit to the stage has new hunts.</summary>
+/// <remarks>First loads the items that can be lost in the stage, and the NPCs that may have lost them.</remarks>
 public sealed class TreasureHuntService : ITreasureHuntService
 {
     /// <summary>Content folder with the <see cref="TreasureHuntData"/> of each stage. The file has the name of the location.</summary>
     private const string DataFolder = "Quests/Hunts/";
 
-    // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen. After MaxAttempts, any
-    // position is used, because all of them may be occupied.
+    // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen.
+    // After MaxAttempts, any position is used, because all of them may be occupied.
     private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     private readonly TreasureHuntConfiguration _configuration;

@@ -6,10 +6,11 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>
-/// An item that an NPC has lost. It lies on the ground until its hunt starts; then it hovers, rotates and shines. When the player character touches the item,
-/// the character carries it on its back. If the player changes to another character, that character carries the item.
-/// </summary>
+/// <summary>An item that an NPC has lost. When the player character touches the item, the character carries it on its back.</summary>
+/// <remarks>
+/// The item lies on the ground until its hunt starts. Then it hovers, rotates and shines.
+/// If the player changes to another character, that character carries the item.
+/// </remarks>
 public sealed class TreasureItemController : Component, IApproachTarget
 {
     private static readonly Vector3 s_backPosition = new(0, 1.5f, 0.3f);

@@ -39,10 +39,11 @@ public sealed class Gaze : Component
         return (Math.Clamp(heading, -MaxYaw, MaxYaw), Math.Clamp(elevation, -MaxPitch, MaxPitch));
     }
 
-    /// <summary>
-    /// Rotates a bone in addition to its animation. Each rotation starts from the one that the animation has set last. If it started from the current rotation
-    /// of the bone instead, the rotations would add up whenever the animation does not move the bone.
-    /// </summary>
+    /// <summary>Rotates a bone in addition to its animation.</summary>
+    /// <remarks>
+    /// Each rotation starts from the one that the animation has set last, not from the current rotation of the bone.
+    /// Otherwise, the rotations would add up whenever the animation does not move the bone.
+    /// </remarks>
     private struct AdditiveRotation
     {
         private Quaternion lastAnimated, lastSet;

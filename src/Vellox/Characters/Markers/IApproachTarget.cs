@@ -10,9 +10,10 @@ public interface IApproachTarget
     /// </summary>
     void BeginApproach() { }
 
-    /// <summary>
-    /// Called when the player taps the marker on the screen. If the marker shows the face of a character that is not active, activates that character and
-    /// returns true. Otherwise returns false, and the tap sends the active character here.
-    /// </summary>
+    /// <summary>Called when the player taps the marker on the screen. Returns true if the tap has activated another character.</summary>
+    /// <remarks>
+    /// This happens if the marker shows the face of a character that is not active. Any other marker returns false, and the tap sends the active character
+    /// here.
+    /// </remarks>
     bool CallCharacter() => false;
 }

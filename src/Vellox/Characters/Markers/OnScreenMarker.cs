@@ -39,17 +39,15 @@ public class OnScreenMarker : Marker
         return Vector2.Clamp(position, -inside, inside);
     }
 
-    /// <summary>
-    /// Moves a marker that would be hidden by the controls or by a marker at the edge of the screen. The marker moves towards the middle of the screen, either
-    /// horizontally or vertically, whichever distance is shorter.
-    /// </summary>
+    /// <summary>Moves a marker that would be hidden by the controls or by a marker at the edge of the screen.</summary>
+    /// <remarks>The marker moves towards the middle of the screen, either horizontally or vertically, whichever distance is shorter.</remarks>
     internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
         position = AvoidOffScreenMarkers(position, halfSize);
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // The controls have pushed this marker away. If it now overlaps a marker at the edge of the screen, it has to move again, but in the other direction:
+        // If the controls have pushed this marker onto a marker at the edge of the screen, it has to move again, but in the other direction:
         // vertically if it was pushed horizontally, and horizontally if it was pushed vertically.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
@@ -65,8 +63,8 @@ public class OnScreenMarker : Marker
     {
         if (!occupied.Overlaps(Rect.Between(position - halfSize, position + halfSize))) return position;
         var edge = new Vector2(occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X, occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
-        // Move vertically only if that is shorter by more than 1 unit. In a corner of the screen, where both distances are almost equal, the marker would
-        // otherwise jump back and forth between the two positions.
+        // Move vertically only if that is shorter by more than 1 unit.
+        // Without this margin, the marker would jump back and forth in a corner of the screen, where both distances are almost equal.
         return isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1 ? position with { Y = edge.Y } : position with { X = edge.X };
     }
 }

@@ -13,10 +13,8 @@ internal static class VisibilityChecks
 
     /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
     private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
-    /// <summary>
-    /// To find out whether an object is visible, its centre and four of its corners are checked. These are their positions relative to the centre, as fractions
-    /// of the object's size.
-    /// </summary>
+    /// <summary>The five points of an object that are checked to find out whether it is visible: four near its corners, and its centre.</summary>
+    /// <remarks>Relative to the centre, as fractions of the object's size.</remarks>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[16];
@@ -39,10 +37,11 @@ internal static class VisibilityChecks
         return hidden > 1;
     }
 
-    /// <summary>
-    /// Returns whether an object is visible: it is in view, no collider is in front of it, and meshes hide at most two of five points of its bounding box. The
-    /// meshes are checked because flowers, for example, have no collider but can hide most of an object.
-    /// </summary>
+    /// <summary>Returns whether an object is in view and nothing hides most of it.</summary>
+    /// <remarks>
+    /// No collider may be in front of the object, and meshes may hide at most two of five points of its bounding box.
+    /// The meshes are checked because flowers, for example, have no collider but can hide most of an object.
+    /// </remarks>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);
 
@@ -58,10 +57,8 @@ internal static class VisibilityChecks
 
     // ---- From other camera positions ----
 
-    /// <summary>
-    /// Returns whether the player will see enough of an object when the player character stands in front of it: at least two of five points, which are the four
-    /// corners and the centre of the object.
-    /// </summary>
+    /// <summary>Returns whether the player will see enough of an object when the player character stands in front of it.</summary>
+    /// <remarks>Enough means at least two of five points: the four corners and the centre of the object.</remarks>
     public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return true;
@@ -84,10 +81,10 @@ internal static class VisibilityChecks
     private static Vector3? FindGround(Vector3 position) =>
         Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
-    /// <summary>
-    /// Returns how many of five points of an object are visible: its centre, and the four corners of an upright rectangle around the centre. Checks the
-    /// rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
-    /// </summary>
+    /// <summary>Returns how many of five points of an object are visible: its centre, and the four corners of an upright rectangle around the centre.</summary>
+    /// <remarks>
+    /// Checks the rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
+    /// </remarks>
     /// <param name="sight">Decides which houses and other objects are transparent because they hide the player character. Null if none are.</param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, KeepInSight? sight)
     {

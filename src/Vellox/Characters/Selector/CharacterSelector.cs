@@ -15,10 +15,8 @@ public interface ICharacterSelector
     void Sort();
 }
 
-/// <summary>
-/// The tray with the buttons of all player characters. Only the button of the active character is visible until the tray is expanded. While no character is
-/// active, all buttons are visible.
-/// </summary>
+/// <summary>The tray with the buttons of all player characters.</summary>
+/// <remarks>Only the button of the active character is visible until the tray is expanded. While no character is active, all buttons are visible.</remarks>
 public class CharacterSelector : Component, ICharacterSelector, IUIElement
 {
     public const string ElementID = "CharacterSelector";
@@ -37,10 +35,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Shown behind the buttons while no character is active. A touch there that no other object has claimed makes the buttons hop.</summary>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
-    /// <summary>
-    /// Invisible touch target behind the buttons, enabled for a moment after a character switch. Without it, a second tap on a button that has just disappeared
-    /// would reach the world.
-    /// </summary>
+    /// <summary>Invisible touch target behind the buttons, enabled for a moment after a character switch.</summary>
+    /// <remarks>Without it, a second tap on a button that has just disappeared would reach the world.</remarks>
     [Authored] private Image? _touchBlocker = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
@@ -152,8 +148,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
-        // Update the layout now, so that the button of the selected character moves to the front before it appears. The player may have selected the character
-        // by tapping it in the stage. If the button appeared at its old position, it could be below the player's finger and receive the same tap.
+        // Update the layout now, so that the button of the selected character moves to the front before it appears.
+        // At its old position, the button could appear below the player's finger and receive the tap that has selected the character in the stage.
         if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
@@ -215,10 +211,11 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         Guard.Raise(TouchedWithoutCharacter);
     }
 
-    /// <summary>
-    /// Collapses the tray when the player touches the area around it. Touches are ignored until all buttons are shown. They are also ignored for a moment after
-    /// the tap that has expanded the tray, because the player may have tapped twice or with several fingers.
-    /// </summary>
+    /// <summary>Collapses the tray when the player touches the area around it.</summary>
+    /// <remarks>
+    /// Touches are ignored until all buttons are shown.
+    /// They are also ignored for a moment after the tap that has expanded the tray, because the player may have tapped twice or with several fingers.
+    /// </remarks>
     public void OnCloseTouched()
     {
         if (ActiveCharacter is not null && _buttonTransitionSequence is null) TapDebounce.Once(_buttons[0], Collapse);
@@ -229,8 +226,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnButtonSelected(CharacterButton button)
     {
         if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
-        // Ignore taps while the tray collapses, because its buttons move past the finger. Also ignore taps for a moment after a character switch: the order of
-        // the buttons has changed, and the tray may expand again immediately to highlight a character.
+        // Ignore taps while the tray collapses, because its buttons move past the finger.
+        // Also ignore taps for a moment after a character switch: the buttons have a new order, and the tray may expand again at once to highlight a character.
         else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 

@@ -2,11 +2,11 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>
-/// Moves an object by a distance. If the transition is stopped early, the object jumps to the end of the movement, so that the opposite transition leads back
-/// to the initial position.
-/// </summary>
-/// <remarks>Not used by this app.</remarks>
+/// <summary>Moves an object by a distance.</summary>
+/// <remarks>
+/// If the transition is stopped early, the object jumps to the end of the movement, so that the opposite transition leads back to the initial position.
+/// Not used by this app.
+/// </remarks>
 public class MoveByTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;

@@ -4,10 +4,10 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>
-/// Makes an NPC look at the player character while that character is near. At other times, the NPC looks at its chat partner, if it has one. A sad NPC also
-/// looks at the camera, to ask the player for help.
-/// </summary>
+/// <summary>Makes an NPC look at the player character while that character is near.</summary>
+/// <remarks>
+/// At other times, the NPC looks at its chat partner, if it has one. A sad NPC also looks at the camera, to ask the player for help.
+/// </remarks>
 public sealed class Attention : Component
 {
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres

@@ -43,8 +43,8 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        // If the object is inactive, its animator has been reset and the speaking animation has already ended. A trigger that is set now would be kept, and
-        // would stop the speaking animation of the next greeting.
+        // An inactive object has already stopped speaking, because its animator has been reset.
+        // The animator would keep a trigger that is set now, and stop the speaking animation of the next greeting.
         if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();
     }

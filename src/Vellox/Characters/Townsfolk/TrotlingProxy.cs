@@ -47,10 +47,8 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
         settings.Voiceovers = spawnPoint.Voiceovers ?? settings.Voiceovers;
     }
 
-    /// <summary>
-    /// Makes the NPC look sad, or happy again. Quest givers are sad while they miss something or while something of theirs is broken. Can be called before the
-    /// NPC has been created.
-    /// </summary>
+    /// <summary>Makes the NPC look sad, or happy again. Can be called before the NPC has been created.</summary>
+    /// <remarks>Quest givers are sad while they miss something or while something of theirs is broken.</remarks>
     /// <param name="brokenObject">The object that makes the NPC sad, if it is in the stage.</param>
     public void SetSad(bool isSad, Transform? brokenObject = null)
     {

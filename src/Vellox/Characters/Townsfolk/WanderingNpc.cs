@@ -3,10 +3,11 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>
-/// An NPC that spends its time at the positions of a <see cref="Promenade"/>: it walks from one to another, looks at the sights, and chats with other NPCs. It
-/// waits for a player character that comes to greet it, and steps aside for one that wants to pass. It avoids every <see cref="NpcExclusionZone"/>.
-/// </summary>
+/// <summary>An NPC that walks around between the positions of a <see cref="Promenade"/>, looks at the sights, and chats with other NPCs.</summary>
+/// <remarks>
+/// It waits for a player character that comes to greet it, and steps aside for one that wants to pass.
+/// It avoids every <see cref="NpcExclusionZone"/>.
+/// </remarks>
 public sealed class WanderingNpc : Component
 {
     /// <summary>Distance in metres between the centres of two characters that face each other.</summary>
@@ -91,10 +92,11 @@ public sealed class WanderingNpc : Component
     private bool IsEnteringExclusionZone() =>
         NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
-    /// <summary>
-    /// Returns whether the NPC is about to walk into the player character. Checks the destination as well, because the velocity can be misleading: an NPC that
-    /// was facing the player character starts to walk in that direction, even if its path leads elsewhere.
-    /// </summary>
+    /// <summary>Returns whether the NPC is about to walk into the player character.</summary>
+    /// <remarks>
+    /// Checks the destination as well, because the velocity can be misleading:
+    /// an NPC that was facing the player character starts to walk in that direction, even if its path leads elsewhere.
+    /// </remarks>
     private bool IsWalkingInto(Navigator player)
     {
         var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
@@ -176,10 +178,8 @@ public sealed class WanderingNpc : Component
 
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
-    /// <summary>
-    /// Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position. This can happen after the NPC has stepped
-    /// aside, or when the player character comes very close.
-    /// </summary>
+    /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position.</summary>
+    /// <remarks>This can happen after the NPC has stepped aside, or when the player character comes very close.</remarks>
     /// <param name="target">
     /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.
     /// </param>
@@ -297,10 +297,8 @@ public sealed class WanderingNpc : Component
 
     private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
 
-    /// <summary>
-    /// Returns whether the NPC waits for the player character. It only waits for a limited time. Otherwise, a player character that just stands there could
-    /// stop the whole town. A player character that is controlled by a cutscene is ignored.
-    /// </summary>
+    /// <summary>Returns whether the NPC waits for the player character. Ignores a player character that is controlled by a cutscene.</summary>
+    /// <remarks>The NPC only waits for a limited time, so that a player character that just stands there cannot stop the whole town.</remarks>
     private bool IsAttendingTo(Navigator? player)
     {
         if (player == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(player))
@@ -339,10 +337,10 @@ public sealed class WanderingNpc : Component
         return timeSinceStepAside > MaxWaitTime && !_agent!.HasPath && offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
-    /// <summary>
-    /// Returns whether the NPC is in the way. The NPC stands still when the player character comes close. If the player character is still very close after
-    /// some time, the NPC is in its way.
-    /// </summary>
+    /// <summary>Returns whether the NPC is in the way of the player character.</summary>
+    /// <remarks>
+    /// The NPC stands still when the player character comes close. If the player character is still very close after some time, the NPC is in its way.
+    /// </remarks>
     /// <param name="target">
     /// The position to which the NPC should move. It is on a random side of the player character, so that another attempt can succeed if there is no space on
     /// one side.
