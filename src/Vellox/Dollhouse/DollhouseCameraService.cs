@@ -2,10 +2,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>
-/// Controls which part of the room is in view. The player pans the camera by dragging. While a prop or the brush is being dragged, the camera scrolls
-/// when that item gets near the edge of the screen.
-/// </summary>
+/// <summary>Controls which part of the room is in view. The player pans the camera by dragging.</summary>
+/// <remarks>While a prop or the brush is being dragged, the camera scrolls when that item gets near the edge of the screen.</remarks>
 public interface IDollhouseCameraService
 {
     bool IsCameraLocked { get; }

@@ -4,10 +4,11 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>
-/// Pans the camera of a room that is wider than the screen, and lets it glide on after a flick. Its collider fills the view and receives the touches that
-/// nothing else in the room claims. Bits of wool fly up where a touch begins, so that every touch has a visible effect.
-/// </summary>
+/// <summary>Pans the camera of a room that is wider than the screen, and lets it glide on after a flick.</summary>
+/// <remarks>
+/// Its collider fills the view and receives the touches that nothing else in the room claims.
+/// Bits of wool fly up where a touch begins, so that every touch has a visible effect.
+/// </remarks>
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 {
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;

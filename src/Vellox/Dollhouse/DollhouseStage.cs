@@ -73,10 +73,8 @@ public class DollhouseStage : Stages.Stage
     }
 }
 
-/// <summary>
-/// Reports to telemetry what the player did during a visit to the room. To get the numbers, compares the total counters at the end of the visit with their
-/// values at the beginning.
-/// </summary>
+/// <summary>Reports to telemetry what the player did during a visit to the room.</summary>
+/// <remarks>To get the numbers, compares the total counters at the end of the visit with their values at the beginning.</remarks>
 public sealed class DollhouseStageTelemetry
 {
     private static readonly string[] counters =

@@ -1,24 +1,27 @@
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>
-/// Switches between the two cameras of a room. The player pans one of them by dragging, the other follows the prop or brush that is being dragged. When a
-/// camera takes over, it starts at the position of the other one.
-/// </summary>
+/// <summary>Switches between the two cameras of a room.</summary>
+/// <remarks>
+/// The player pans one of them by dragging. The other follows the prop or brush that is being dragged.
+/// When a camera takes over, it starts at the position of the other one.
+/// </remarks>
 public sealed class DollhouseVirtualCameraManager : Component
 {
     public enum CameraMode { Locked, FollowObject, FingerDrag }
 
     /// <summary>Seconds.</summary>
     private const float SmoothTime = 0.1f;
-    /// <summary>
-    /// The view scrolls only while the dragged item is near the left or right edge of the screen. The width of these two areas is a fraction of the screen
-    /// width. The maximum speed is in metres per second. Without these limits, the room would slip away under the finger.
-    /// </summary>
+    /// <summary>The view scrolls only while the dragged item is near the left or right edge of the screen, and not faster than this.</summary>
+    /// <remarks>
+    /// The width of each edge area is a fraction of the screen width. The maximum speed is in metres per second.
+    /// Without these limits, the room would slip away under the finger.
+    /// </remarks>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
-    /// <summary>
-    /// Seconds before an item that was picked up near the edge of the screen starts to scroll the view. Such an item, for example from a tray, is usually on
-    /// its way to the middle. If the item returns to the edge later, the view scrolls without this delay.
-    /// </summary>
+    /// <summary>Seconds before an item that was picked up near the edge of the screen starts to scroll the view.</summary>
+    /// <remarks>
+    /// Such an item, for example from a tray, is usually on its way to the middle.
+    /// If the item returns to the edge later, the view scrolls without this delay.
+    /// </remarks>
     private const float EdgeScrollDelay = 1;
 
     [Authored] private VirtualCamera? _objectCamera = null, _fingerDragCamera = null;

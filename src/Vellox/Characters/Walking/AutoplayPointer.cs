@@ -6,15 +6,14 @@ namespace Kestry.Characters;
 /// <summary>Finds the point on the screen that has to be touched to send the player character to a position. For automatic play.</summary>
 public sealed class AutoplayPointer
 {
-    /// <summary>
-    /// Distances along the path, in metres. The points at these distances are tried in this order until one is found where a touch reaches the ground. At some
-    /// points, another character may hide the ground or receive the touch.
-    /// </summary>
+    /// <summary>Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch reaches the ground.</summary>
+    /// <remarks>At some points, another character may hide the ground or receive the touch.</remarks>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
-    /// <summary>
-    /// Distance in metres from the character. A touch may not reach the ground anywhere, for example because an open tray hides it. In this case, autoplay
-    /// touches the path at this distance. A tap this close to the character closes the tray, while a tap further away could hit a button of the tray.
-    /// </summary>
+    /// <summary>Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.</summary>
+    /// <remarks>
+    /// For example, an open tray may hide the ground. A tap this close to the character closes the tray.
+    /// A tap further away could hit a button of the tray.
+    /// </remarks>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
     private const float ArrivalDistance = 0.6f;
@@ -52,10 +51,11 @@ public sealed class AutoplayPointer
         for (int i = 0; i < DirectionCount; i++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * ArrivalDistance, Maths.Rotation(360f / DirectionCount * i, Vector3.UnitY));
     }
 
-    /// <summary>
-    /// Returns points around the character that a simulated player can touch if an object such as a tree hides the whole path. The points nearest to the target
-    /// are first. Only includes points that bring the character closer to the target. Otherwise, the character could walk back and forth forever.
-    /// </summary>
+    /// <summary>Returns points around the character that a simulated player can touch if an object such as a tree hides the whole path.</summary>
+    /// <remarks>
+    /// The points nearest to the target are first.
+    /// All points bring the character closer to the target, so that it does not walk back and forth forever.
+    /// </remarks>
     private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target) =>
         Enumerable.Range(0, DirectionCount * 2).Select(i => character + Vector3.Transform(Vector3.UnitZ * DetourDistance / 2, Maths.Rotation(180f / DirectionCount * i, Vector3.UnitY)))
             .Where(position => Vector3.Distance(position, target) < Vector3.Distance(character, target) - ArrivalDistance && Navigation.Nearest(position, ArrivalDistance / 2, Navigation.AllAreas, out _))

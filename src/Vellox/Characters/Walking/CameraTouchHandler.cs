@@ -4,22 +4,25 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Characters;
 
-/// <summary>
-/// Sends the player character to where the player touches the ground. The collider of this component is directly in front of the camera, so every touch hits
-/// it. The component has the lowest priority, so it only receives touches that no other object has claimed.
-/// </summary>
+/// <summary>Sends the player character to where the player touches the ground.</summary>
+/// <remarks>
+/// The collider of this component is directly in front of the camera, so every touch hits it.
+/// The component has the lowest priority, so it only receives touches that no other object has claimed.
+/// </remarks>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
     private const float MaxMeshDistance = 0.25f;
-    /// <summary>
-    /// If the player touches a barrel or a house, the character walks to the ground in front of it. The search for this ground begins at the touched object and
-    /// continues towards the camera, up to this distance and in steps of this size. Both are in metres.
-    /// </summary>
+    /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
+    /// <remarks>
+    /// The search for this ground begins at the touched object and continues towards the camera, up to this distance and in steps of this size.
+    /// Both are in metres.
+    /// </remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
-    /// <summary>
-    /// In metres. If the player holds a touch at a point where the character cannot walk, the character first continues to its previous destination. When the
-    /// rest of that path is shorter than this, it gets a new destination near the touched point.
-    /// </summary>
+    /// <summary>In metres. Used while the player holds a touch at a point where the character cannot walk.</summary>
+    /// <remarks>
+    /// The character first continues to its previous destination.
+    /// When the rest of that path is shorter than this, the character gets a new destination near the touched point.
+    /// </remarks>
     private const float MinRemainingDistance = 1;
     /// <summary>A touch on the sky sends the character towards a point that is this many metres away from the camera.</summary>
     private const float SkyDistance = 40;
@@ -140,8 +143,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <remarks>
-    /// Moving the target makes the character walk to it. If the player touches the same point again, the target does not move. In this case, the destination is
-    /// set directly, because the character may have been stopped or moved since the last touch.
+    /// Moving the target makes the character walk to it. If the player touches the same point again, the target does not move.
+    /// The destination is then set directly, because the character may have been stopped or moved since the last touch.
     /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
@@ -154,10 +157,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         if (!_hasSetDestination) _hasSetDestination = target.Position != before || navigator.SetDestination(point, false);
     }
 
-    /// <summary>
-    /// Lets the character react if it cannot reach the touched position, so that no tap is without effect. This is not necessary for a sitting character, which
-    /// gets up at any touch. A character that is controlled by a cutscene does not react.
-    /// </summary>
+    /// <summary>Lets the character react if it cannot reach the touched position, so that no tap is without effect.</summary>
+    /// <remarks>
+    /// A sitting character does not need this, because it gets up at any touch. A character that is controlled by a cutscene does not react.
+    /// </remarks>
     private void ReactIfUnreachable(ICharacterNavigator navigator, Vector2 touchedPoint)
     {
         if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindTouchedPosition(touchedPoint) is { } touchedPosition)
@@ -166,9 +169,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them. If the
-    /// character cannot walk to the touched point, a held touch leads it along the edge of the navigation mesh, because it could otherwise stop just before an
-    /// exit.
+    /// True while a touch is held to lead the character.
+    /// Such a touch ignores objects such as barrels, because the finger may only be passing over them.
+    /// If the character cannot walk to the touched point, a held touch leads it along the edge of the navigation mesh.
+    /// Otherwise, the character could stop just before an exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
@@ -186,10 +190,11 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         return FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
     }
 
-    /// <summary>
-    /// Returns the ground below a touched object, or null if there is no object. Without this, a touch on a roof would send the character to the lawn behind
-    /// the house. Ignores objects that are transparent because they hide the character.
-    /// </summary>
+    /// <summary>Returns the ground below a touched object, or null if there is no object.</summary>
+    /// <remarks>
+    /// Without this, a touch on a roof would send the character to the lawn behind the house.
+    /// Ignores objects that are transparent because they hide the character.
+    /// </remarks>
     private Vector3? FindGroundBelowObject(Ray ray) =>
         Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)
         && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;

@@ -2,11 +2,11 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>
-/// Contains the touches that began on a UI element and have not left it since. Such a touch can't drop an object on this element. If the touch has dragged a
-/// prop out of a tray, the prop is placed in the centre of the screen, not under the finger. While the panel with the element is hidden or sliding in, touches
-/// are compared with the position that the element will have when the panel is open.
-/// </summary>
+/// <summary>The touches that began on a UI element and have not left it since. Such a touch can't drop an object on this element.</summary>
+/// <remarks>
+/// If the touch has dragged a prop out of a tray, the prop is placed in the centre of the screen, not under the finger.
+/// While the panel with the element is hidden or sliding in, touches are compared with the position that the element will have when the panel is open.
+/// </remarks>
 internal sealed class EarlyTouches
 {
     private readonly HashSet<int> _fingerIds = [];

@@ -2,10 +2,11 @@ using Kestry.Timing;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>
-/// Decides whether a press on a tile is a tap, scrolls the tray, or takes the item out of the tray. The item is taken out if the press lasts long enough, if
-/// the finger moves far enough, or if it moves into <see cref="_dragZone"/>. All other events are passed on to the tile and the tray.
-/// </summary>
+/// <summary>Decides whether a press on a tile is a tap, scrolls the tray, or takes the item out of the tray.</summary>
+/// <remarks>
+/// The item is taken out if the press lasts long enough, if the finger moves far enough, or if it moves into <see cref="_dragZone"/>.
+/// All other events are passed on to the tile and the tray.
+/// </remarks>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
 {
     [Authored] private bool _dragByHolding = true;
@@ -90,11 +91,11 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (!wasDraggedOut) _onEndDrag.Invoke(e);
     }
 
-    /// <summary>
-    /// Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it during the current drag (<see cref="_isDraggedOut"/> is true). When a
-    /// drag ends,
-    /// <see cref="OnEndDrag"/> runs first and sets this field to false, so a tile that was dragged out is also released here.
-    /// </summary>
+    /// <summary>Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it during the current drag.</summary>
+    /// <remarks>
+    /// <see cref="_isDraggedOut"/> is true if it has. When a drag ends, <see cref="OnEndDrag"/> runs first and sets this field to false.
+    /// A tile that was dragged out is therefore also released here.
+    /// </remarks>
     public void OnPointerUp(PointerEvent e)
     {
         bool wasDraggedOut = _isDraggedOut;

@@ -16,10 +16,11 @@ public interface IDropZone
     string Id { get; }
 }
 
-/// <summary>
-/// An area of the screen that accepts objects that are dropped on it. It receives touches directly from the <see cref="TouchManager"/>, because the events
-/// of the event system can be too late: after a quick touch, they are raised when the object has already been put down.
-/// </summary>
+/// <summary>An area of the screen that accepts objects that are dropped on it.</summary>
+/// <remarks>
+/// It receives touches directly from the <see cref="TouchManager"/>, because the events of the event system can be too late:
+/// after a quick touch, they are raised when the object has already been put down.
+/// </remarks>
 public class KUIDropZone : Component, IDropZone
 {
     [Authored] private string _id = "";
@@ -58,10 +59,8 @@ public class KUIDropZone : Component, IDropZone
 
     // ---- Touches ----
 
-    /// <summary>
-    /// Checks the last touch again in each frame, because the zone may slide in under a finger that does not move. Also sets <see cref="DraggedItem"/> to null
-    /// if the player no longer holds that item, for example because the app was paused.
-    /// </summary>
+    /// <summary>Checks the last touch again in each frame, because the zone may slide in under a finger that does not move.</summary>
+    /// <remarks>Also sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was paused.</remarks>
     protected override void Update()
     {
         if (DraggedItem is { IsHeld: false }) Leave();

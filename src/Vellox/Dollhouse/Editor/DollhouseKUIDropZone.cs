@@ -6,10 +6,10 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>
-/// The chest that returns props to their trays. A prop that is held over it shrinks into the chest, with everything that stands or sits on the prop. It
-/// grows back if the finger moves on.
-/// </summary>
+/// <summary>The chest that returns props to their trays.</summary>
+/// <remarks>
+/// A prop that is held over it shrinks into the chest, with everything that stands or sits on the prop. The prop grows back if the finger moves on.
+/// </remarks>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
     [Authored] private Image? _image = null;
