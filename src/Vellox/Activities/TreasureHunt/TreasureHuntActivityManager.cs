@@ -7,10 +7,11 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>
-/// An NPC has lost an item. The player hears which one, searches for it, with encouragement now and then and a hint after a while, and brings it back.
+/// <summary>A mission in which an NPC has lost an item. The player searches for it and brings it back.</summary>
+/// <remarks>
+/// During the search, the player hears encouragement now and then, and a hint after a while.
 /// After the cooldown, the NPC stands elsewhere and has lost another item.
-/// </summary>
+/// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
     private const float ReminderTime = 10;
