@@ -13,10 +13,8 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>
-/// The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays. While a prop or the brush is being
-/// dragged, the chest is shown instead of the bar.
-/// </summary>
+/// <summary>The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.</summary>
+/// <remarks>While a prop or the brush is being dragged, the chest is shown instead of the bar.</remarks>
 public sealed class EditModeUI : Component
 {
     public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
@@ -34,10 +32,8 @@ public sealed class EditModeUI : Component
 
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
-    /// <summary>
-    /// The item that the player is taking out of a tray, and the collection from which it was removed. The item is null for characters, because they are never
-    /// removed from their collection.
-    /// </summary>
+    /// <summary>The item that the player is taking out of a tray, and the collection from which it was removed.</summary>
+    /// <remarks>The item is null for characters, because they are never removed from their collection.</remarks>
     private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private bool _editBarOpen;
     private Tween? _shake;

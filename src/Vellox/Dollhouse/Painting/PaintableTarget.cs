@@ -19,10 +19,8 @@ public interface IPaintable
     void SetPaintByAssetReference(AssetReference? assetReference, bool applyTexture);
 }
 
-/// <summary>
-/// A surface that can be painted with a pattern, such as a wall, the floor, or the cloth of a sofa. It shows a preview while the brush is held over it, and
-/// can be restored to its original look.
-/// </summary>
+/// <summary>A surface that can be painted with a pattern, such as a wall, the floor, or the cloth of a sofa.</summary>
+/// <remarks>It shows a preview while the brush is held over it, and can be restored to its original look.</remarks>
 public abstract class PaintableTarget : Component
 {
     public enum TargetTexture { MainTexture, TilingTexture }

@@ -103,10 +103,8 @@ public class CharacterPropFurniture : Component
         Guard.Raise(OnCharacterDetached, character);
     }
 
-    /// <summary>
-    /// Removes all characters when the furniture returns to its tray. Clears the saved seats, too: otherwise, the characters would be moved onto the furniture
-    /// when it is placed again.
-    /// </summary>
+    /// <summary>Removes all characters when the furniture returns to its tray.</summary>
+    /// <remarks>Also clears the saved seats. If they were kept, the characters would be moved onto the furniture when it is placed again.</remarks>
     internal List<FurniturePlacementAnimatedProp> RemoveAll()
     {
         var all = GetCharacterProps();

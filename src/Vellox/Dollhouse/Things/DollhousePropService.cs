@@ -46,11 +46,14 @@ public interface IDollhousePropService
     void SaveList();
 }
 
-/// <summary>
-/// Each prop is represented by a proxy in the stage's proxy group for props. The group loads the props, and the stage counts as loaded when all of them have
-/// loaded. Proxies that belong to the room itself are never deleted: if the player returns such a prop to its tray, its proxy is hidden, and is shown again
-/// when the player takes out a prop of the same kind.
-/// </summary>
+/// <summary>Adds props to the room, removes them, and saves which props are in it.</summary>
+/// <remarks>
+/// Each prop has a proxy, which loads it. The stage counts as loaded when all props have loaded.
+/// <para>
+/// Proxies that belong to the room itself are never deleted. If the player returns such a prop to its tray, its proxy is only hidden. It is shown again when
+/// the player takes out a prop of the same kind.
+/// </para>
+/// </remarks>
 public sealed class DollhousePropService : IDollhousePropService
 {
     /// <summary>The name of each proxy that the player has added begins with this word. The name is also stored in the save file of the proxy.</summary>
@@ -125,10 +128,8 @@ public sealed class DollhousePropService : IDollhousePropService
         }
     }
 
-    /// <summary>
-    /// Searches all save files for props that the player has added to this room. Used if there is no readable list of these props. A prop has a save file only
-    /// while it is in a room, not while it is in a tray. Props that are listed in other rooms are excluded.
-    /// </summary>
+    /// <summary>Searches all save files for props that the player has added to this room. Used if there is no readable list of these props.</summary>
+    /// <remarks>A prop has a save file only while it is in a room, not while it is in a tray. Props that are listed in other rooms are excluded.</remarks>
     private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
         var others = LocationInfo.All.Select(static location => KeyOf(location.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
@@ -193,10 +194,10 @@ public sealed class DollhousePropService : IDollhousePropService
         if (!_group.Members.Contains(proxy)) _group.Add(proxy);
     }
 
-    /// <summary>
-    /// Saves the list of props in the room, and then deletes the prop's own data. If the app is killed in between, the prop is only in its tray. In the reverse
-    /// order, it could be in its tray and in the room.
-    /// </summary>
+    /// <remarks>
+    /// Saves the list of props in the room first, and then deletes the prop's own data. If the app is killed in between, the prop is only in its tray.
+    /// In the reverse order, it could be in its tray and in the room.
+    /// </remarks>
     public void RemoveProxy(EditModePropProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);

@@ -32,10 +32,10 @@ public partial class EditModeProp
     private Vector3[] _cameraPositions = [];
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
-    /// <summary>
-    /// True if the player has not chosen a position for the prop. The prop is then placed where it is visible and hides no character. If there is no such
-    /// position, it is placed at the nearest free one.
-    /// </summary>
+    /// <summary>True if the player has not chosen a position for the prop.</summary>
+    /// <remarks>
+    /// The prop is then placed where it is visible and hides no character. If there is no such position, it is placed at the nearest free one.
+    /// </remarks>
     public bool IsAutoPlaced
     {
         get;
@@ -49,10 +49,8 @@ public partial class EditModeProp
 
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
-    /// <summary>
-    /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't stand: a prop that is released there is moved
-    /// a little further into the room instead of returning to its starting position.
-    /// </summary>
+    /// <summary>True if the floor is directly below the prop, even if this is the front edge of the floor, where props can't stand.</summary>
+    /// <remarks>A prop that is released above the front edge is moved a little further into the room, instead of returning to its starting position.</remarks>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
@@ -68,14 +66,14 @@ public partial class EditModeProp
     protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
     /// <summary>
-    /// The prop moves to the nearest free position in the room if it was released at a valid position, comes from a tray, or is held against a wall. In all
-    /// other cases, it was already tinted red when it was released. It then moves aside if that is enough, because small hands miss by a little. Otherwise, it
-    /// returns to its starting position.
+    /// Moves the released prop to the nearest free position. If there is none within a certain distance, the prop returns to its starting position.
     /// </summary>
     protected override void UpdatePlacement()
     {
         bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         CheckForNearestPlacement = true;
+        // Small hands often miss by a little. So a prop that was tinted red when it was released moves aside a little, if that is enough.
+        // A prop that comes from a tray or is held against a wall may move further.
         PlacementRadius = HasValidPlacement || _isFromTray || isTouchingWall ? MaxPlacementCheckRadius : MaxStepAside;
         base.UpdatePlacement();
     }
@@ -130,10 +128,8 @@ public partial class EditModeProp
     protected override bool IsInSight(Vector3 position) =>
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
-    /// <summary>
-    /// True if a finger can touch the prop at this point without also touching a tray. Gaps that are narrower than a finger do not count, such as the gap
-    /// between the edge of the screen and the first tile of a tray.
-    /// </summary>
+    /// <summary>True if a finger can touch the prop at this point without also touching a tray.</summary>
+    /// <remarks>False in gaps that are narrower than a finger, such as the gap between the edge of the screen and the first tile of a tray.</remarks>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
         var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));

@@ -10,10 +10,8 @@ namespace Kestry.Vellox.Props;
 // This file contains the methods that save the prop, and those that move it out of its tray and back.
 public partial class EditModeProp
 {
-    /// <summary>
-    /// ID of the collection of characters. Unlike furniture, characters are not removed from their tray when they are put into the room, so they must not be
-    /// added to it when they come back.
-    /// </summary>
+    /// <summary>ID of the collection of characters.</summary>
+    /// <remarks>Characters stay in their tray when they are put into the room, unlike furniture. So they must not be added to it when they come back.</remarks>
     private const string CharacterCollection = "Character";
 
     // ---- Saving ----

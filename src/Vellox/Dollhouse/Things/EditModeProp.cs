@@ -7,11 +7,12 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// A prop in a room that the player furnishes. In edit mode, the prop turns when it is tapped, and can be dragged with everything that stands or sits on it.
-/// It is tinted red where it can't be placed, and returns to its tray when it is dropped into the chest. Outside edit mode, a tap only shakes the prop, and a
-/// drag opens the trays. The position and the state of the prop are saved by its <see cref="Proxy"/>.
-/// </summary>
+/// <summary>A prop in a room that the player furnishes. Its position and state are saved by its <see cref="Proxy"/>.</summary>
+/// <remarks>
+/// In edit mode, the prop turns when it is tapped, and can be dragged with everything that stands or sits on it. It is tinted red where it can't be placed.
+/// When it is dropped into the chest, it returns to its tray.
+/// <para>Outside edit mode, a tap only shakes the prop, and a drag opens the trays.</para>
+/// </remarks>
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
     private const float MaxTapSeconds = 0.3f;
@@ -122,10 +123,10 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         return true;
     }
 
-    /// <summary>
-    /// True if another prop is visible under the finger. The collider of furniture is a box as high as its highest part, so it also covers smaller props behind
-    /// it, and characters that sit on it. Such a smaller prop takes precedence, since the furniture can be touched elsewhere.
-    /// </summary>
+    /// <summary>True if another prop is visible under the finger. That prop takes precedence, since this one can be touched elsewhere.</summary>
+    /// <remarks>
+    /// The collider of furniture is a box as high as its highest part. So it also covers smaller props behind the furniture, and characters that sit on it.
+    /// </remarks>
     private bool IsMeantForAnotherProp(TouchEvent touch)
     {
         if (this is ICharacterFigure || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;

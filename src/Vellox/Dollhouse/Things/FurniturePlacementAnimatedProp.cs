@@ -60,9 +60,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     /// </summary>
     private const float MaxSeatDistance = 0.8f, MaxRequiredSeatDistance = 1.6f;
     /// <summary>
-    /// Heights above the feet of a held character, in metres. To find a seat, a ray is cast from the camera through the character at each of these heights,
-    /// because the finger may hold the character by its feet or by its body.
+    /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the character searches for a seat.
     /// </summary>
+    /// <remarks>There are several heights because the finger may hold the character by its feet or by its body.</remarks>
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
     private static readonly Hit[] _hits = new Hit[16];
@@ -201,10 +201,8 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
-    /// <summary>
-    /// If the character was picked up from a seat, makes it sit there again. It is not enough to restore its position: the character would hang in the air as
-    /// soon as the furniture is moved.
-    /// </summary>
+    /// <summary>If the character was picked up from a seat, makes it sit there again.</summary>
+    /// <remarks>If only its position was restored, the character would hang in the air as soon as the furniture is moved.</remarks>
     public override void ReturnToCachedPosition()
     {
         if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)

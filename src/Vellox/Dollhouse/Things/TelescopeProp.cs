@@ -50,10 +50,8 @@ public sealed class TelescopeProp : CharacterPropFurniture
         }
     }
 
-    /// <summary>
-    /// Shows the huge eye in the telescope, in time with the animation of this character. If two characters look through the telescope, the one that sat down
-    /// last determines the timing.
-    /// </summary>
+    /// <summary>Shows the huge eye in the telescope, in time with the animation of this character.</summary>
+    /// <remarks>If two characters look through the telescope, the one that sat down last determines the timing.</remarks>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
         _blinkTask?.Stop();

@@ -3,10 +3,8 @@ using Kestry.States;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>
-/// A tray with a tile for each item in its collection, and a gift-wrapped tile for each item that the player can still earn. Only the first gift-wrapped tile
-/// is visible. If the tray has a panel of its own, it slides in and out with that panel.
-/// </summary>
+/// <summary>A tray with a tile for each item in its collection, and a gift-wrapped tile for each item that the player can still earn.</summary>
+/// <remarks>Only the first gift-wrapped tile is visible. If the tray has a panel of its own, it slides in and out with that panel.</remarks>
 public sealed class KUICarousel : Component, ICarousel
 {
     [Authored] private KUICarouselRect? _carouselRect = null;

@@ -45,10 +45,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     /// <summary>True if no item of this kind is left. The empty tile stays for a moment, so that the other tiles do not move.</summary>
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
-    /// <summary>
-    /// True if the player had not seen this item before the trays were opened. The item is then sorted after all known items until all trays are closed, even
-    /// if the player sees it in the meantime.
-    /// </summary>
+    /// <summary>True if the player had not seen this item before the trays were opened.</summary>
+    /// <remarks>The item is then sorted after all known items until all trays are closed, even if the player sees it in the meantime.</remarks>
     internal bool WasNewOnOpening { get; set; }
     /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
@@ -120,10 +118,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     internal virtual void EndPress() => IsTouched = _isDragging = false;
 }
 
-/// <summary>
-/// Sorts the tiles of a tray: first items without a configured position, then items that the player has already seen, new items, and gift-wrapped ones. Within
-/// each group, the configured order applies.
-/// </summary>
+/// <summary>Sorts the tiles of a tray into four groups. Within each group, the configured order applies.</summary>
+/// <remarks>The groups are: items without a configured position, items that the player has already seen, new items, and gift-wrapped ones.</remarks>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {
     private const string CharacterIdPart = "Character";

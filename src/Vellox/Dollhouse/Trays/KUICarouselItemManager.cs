@@ -8,18 +8,14 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
     /// <summary>ID of the collection of characters. The tray always shows a tile for each character, even while the character itself is in the room.</summary>
     private const string CharacterCollection = "Character";
-    /// <summary>
-    /// When the last item of a kind leaves the tray, its tile becomes a gap. After a tap, gaps are not closed for this many seconds: the other tiles must not
-    /// move while the player may be about to tap one of them.
-    /// </summary>
+    /// <summary>Seconds after a tap during which the tray keeps the empty tile (a gap) of an item that has run out.</summary>
+    /// <remarks>The other tiles must not move while the player may be about to tap one of them.</remarks>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
-    /// <summary>
-    /// IDs of all items that were new at some time since the trays were opened. IDs are stored instead of tiles, because a tile is destroyed when its item is
-    /// taken out of the tray.
-    /// </summary>
+    /// <summary>IDs of all items that were new at some time since the trays were opened.</summary>
+    /// <remarks>IDs are stored instead of tiles, because a tile is destroyed when its item is taken out of the tray.</remarks>
     private readonly HashSet<string> _newSinceOpening = [];
     private double _gapEndTime;
 
@@ -112,10 +108,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Order ----
 
-    /// <summary>
-    /// Sorts the tiles, with new items after the known ones. An item counts as new until the trays are closed, even if the player has seen it in the meantime.
-    /// Otherwise, tiles would move while the player reaches for them.
-    /// </summary>
+    /// <summary>Sorts the tiles, with new items after the known ones.</summary>
+    /// <remarks>An item counts as new until the trays are closed, even if the player has seen it. So no tile moves while the player reaches for it.</remarks>
     public void SortItems()
     {
         foreach (var tile in _carouselItems)
@@ -135,10 +129,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems) tile.Object.SetActive(!tile.IsUnearned || tile == shownGift);
     }
 
-    /// <summary>
-    /// Called when the trays are closed. Items that the player has seen since the trays were opened no longer count as new. The next time a tray is opened,
-    /// they are sorted among the known items.
-    /// </summary>
+    /// <summary>Called when the trays are closed. Items that the player has seen since the trays were opened no longer count as new.</summary>
     public void ResetNewItems() => _newSinceOpening.Clear();
 
     /// <summary>Rotates each tile slightly, depending on its position in the tray.</summary>
