@@ -76,13 +76,11 @@ public sealed class InactivityTimer : IDisposable
         _autoTimer?.Start();
     }
 
-    /// <summary>
-    /// The countdown is paused while the screen is touched. <see cref="IsTouched"/> can stay true by mistake: if an opening view cancels a touch, the end of
-    /// the touch is not reported. <see cref="Input.IsTouched"/> is therefore checked, too.
-    /// </summary>
+    /// <summary>A countdown that is paused while the screen is touched.</summary>
     private sealed class Countdown(object owner, float seconds) : AutoTimer(owner, seconds)
     {
         public bool IsTouched { get; set; }
+        // IsTouched can stay true by mistake: if an opening view cancels a touch, the end of the touch is not reported. So Input.IsTouched is checked, too.
         protected override bool IsHeld => IsTouched && Input.IsTouched;
     }
 }

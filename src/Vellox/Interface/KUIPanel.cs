@@ -9,10 +9,11 @@ public interface IPanel
     void Show(Action? onShown, bool snap);
 }
 
-/// <summary>
-/// Slides a panel in and out by animating its pivot. When a panel that is anchored to an edge of the screen is hidden, it moves to just beyond that edge. A new
-/// panel counts as shown, no matter where its pivot is. Call <see cref="Hide"/> if it has to start hidden.
-/// </summary>
+/// <summary>Slides a panel in and out by animating its pivot.</summary>
+/// <remarks>
+/// When a panel that is anchored to an edge of the screen is hidden, it moves to just beyond that edge.
+/// <para>A new panel counts as shown, no matter where its pivot is. Call <see cref="Hide"/> if it has to start hidden.</para>
+/// </remarks>
 public sealed class KUIPanel : Component, IPanel
 {
     [Authored] private Vector2 _shownPivot = new(0.5f, 0);

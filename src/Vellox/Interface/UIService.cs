@@ -3,10 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI;
 
-/// <summary>
-/// The UI of a stage: its elements by ID, the areas of the screen that they cover, and the values that a gather mission passes to its final
-/// cutscene. The service is disposed with the stage.
-/// </summary>
+/// <summary>The UI of a stage: its elements by ID, and the areas of the screen that they cover. The service is disposed with the stage.</summary>
+/// <remarks>Also stores the values that a gather mission passes to its final cutscene.</remarks>
 public sealed class UIService : IUIService, IDisposable
 {
     private sealed record GatherOutroValues(int GatheredAmount, Image? ItemIcon, Text? AmountText, AudioClip? GatherTallySFX);

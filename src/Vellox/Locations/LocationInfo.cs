@@ -30,8 +30,8 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
 
     private static List<LocationInfo> FindAll()
     {
-        // The player furnishes the room with items from trays. Each tray shows the item collection with the same name. Three trays are original. All others
-        // were added to the game later and are found by their files.
+        // The player furnishes the room with items from trays. Each tray shows the item collection with the same name.
+        // Three trays are named here. All others were added to the game later and are found by their files.
         string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
         List<LocationInfo> locations =
         [

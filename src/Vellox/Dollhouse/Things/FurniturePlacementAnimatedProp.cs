@@ -47,10 +47,8 @@ public class DragAnimationEditModeProp : EditModeProp
     public bool IsStateName(string stateName, int layerIndex) => Animator?.Current(layerIndex).Is(stateName) == true;
 }
 
-/// <summary>
-/// A character that can be placed in the room like a prop. While the player holds it over a free seat, the character sits down there. It stays on the seat if
-/// the player releases it.
-/// </summary>
+/// <summary>A character that can be placed in the room like a prop.</summary>
+/// <remarks>While the player holds it over a free seat, the character sits down there. It stays on the seat if the player releases it.</remarks>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     private const float ExitRotationTweenDuration = 0.3f;

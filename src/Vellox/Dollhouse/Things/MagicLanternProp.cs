@@ -17,8 +17,8 @@ public sealed class MagicLanternProp : Component
     }
 
     /// <remarks>
-    /// The projected pictures appear where rays hit the walls. The rays do not start at the lantern, but closer to the camera: otherwise, a lantern near a wall
-    /// would project all pictures onto the same spot.
+    /// The projected pictures appear where rays hit the walls. The rays start closer to the camera than the lantern.
+    /// If they started at the lantern, a lantern near a wall would project all pictures onto the same spot.
     /// </remarks>
     protected override void Update()
     {

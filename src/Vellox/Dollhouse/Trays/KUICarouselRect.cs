@@ -8,10 +8,8 @@ public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPi
     public static readonly ButtonPosition Start = new(0, 0), Middle = new(0.5f, 0.5f);
 }
 
-/// <summary>
-/// Scrolls a tray along one axis. Depending on the settings, a long tray loops, and a tile snaps into place when scrolling ends. The tray can also scroll to a
-/// certain tile automatically.
-/// </summary>
+/// <summary>Scrolls a tray along one axis, by touch or automatically to a certain tile.</summary>
+/// <remarks>Depending on the settings, a long tray loops, and a tile snaps into place when scrolling ends.</remarks>
 public sealed class KUICarouselRect : KUIScrollRect
 {
     private const float SmoothTime = 0.5f;
@@ -26,10 +24,11 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.</summary>
     [Authored] private float _snapLerpSpeed = 10;
     /// <summary>
-    /// Where a tile is placed in the visible part of the tray. The first value applies after the tile has snapped into place, the others at the start and the
-    /// end of the automatic scroll. X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see
-    /// cref="ButtonPosition.ButtonPivot"/>.
+    /// Where a tile is placed in the visible part of the tray: after snapping into place, and at the start and the end of the automatic scroll.
     /// </summary>
+    /// <remarks>
+    /// X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
+    /// </remarks>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
     /// <summary>Defaults for the automatic scroll: the speed in UI units per second, and the indices of the first and the last tile.</summary>
     [Authored] private float _autoScrollSpeed = 1000;
@@ -56,19 +55,18 @@ public sealed class KUICarouselRect : KUIScrollRect
     public int VisibleTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / GetStep(0));
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
-    /// <summary>
-    /// True if the normalized scroll position is 0 at the first tile. By default, this is true for a row, which begins at the left. It is false for a column,
-    /// which begins at the top, where the scroll position is 1.
-    /// </summary>
+    /// <summary>True if the normalized scroll position is 0 at the first tile, and false if it is 1 there.</summary>
+    /// <remarks>By default, this is true for a row, which begins at the left, and false for a column, which begins at the top.</remarks>
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
     private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
     private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
-    /// <summary>
-    /// True if the tray may loop and is long enough for that. A looping tray moves tiles from one end to the other, which the player must not see. So there has
-    /// to be enough space to move even the longest tile while both ends of the tray are out of view.
-    /// </summary>
+    /// <summary>True if the tray may loop and is long enough for that.</summary>
+    /// <remarks>
+    /// A looping tray moves tiles from one end to the other, which the player must not see. So both ends have to be out of view while even the longest tile is
+    /// moved.
+    /// </remarks>
     private bool CanLoop
     {
         get
@@ -226,10 +224,8 @@ public sealed class KUICarouselRect : KUIScrollRect
         if (_targetTile is not null) Approach(_targetTile);
     }
 
-    /// <summary>
-    /// Scrolls to the first tile as soon as the tray has more tiles than fit into the view. Otherwise, the tray could begin in the middle, depending on its
-    /// previous position and on the direction in which its content grows.
-    /// </summary>
+    /// <summary>Scrolls to the first tile as soon as the tray has more tiles than fit into the view.</summary>
+    /// <remarks>Without this, the tray could begin in the middle, depending on its previous position and on the direction in which its content grows.</remarks>
     private void ShowFirstTile()
     {
         bool isLong = ScrollLength > 0;

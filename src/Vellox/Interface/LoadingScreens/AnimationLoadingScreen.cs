@@ -3,10 +3,10 @@ using Kestry.Vellox.Animations;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>
-/// A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and one hides it. Each state is started by a
-/// trigger with the same name as the state's ID, and has to report its end to the <see cref="AnimationController"/>.
-/// </summary>
+/// <summary>A loading screen that is animated by three states of an animator: one shows it, one loops while it is visible, and one hides it.</summary>
+/// <remarks>
+/// Each state is started by a trigger with the same name as the state's ID. Each state has to report its end to the <see cref="AnimationController"/>.
+/// </remarks>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
     private const float StateTimeout = 10;                  // seconds; without a timeout, the loading screen would wait forever for a state with a misspelt ID

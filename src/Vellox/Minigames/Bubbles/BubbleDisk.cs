@@ -2,10 +2,10 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>
-/// A bubble that grows and sways away from its machine. It bursts after a while, or as soon as a touch begins near it or moves across it, no matter
-/// where that touch began. Objects behind the bubble don't receive the touch.
-/// </summary>
+/// <summary>A bubble that grows and sways away from its machine. It bursts when it is touched, or after a while.</summary>
+/// <remarks>
+/// A touch bursts the bubble if it begins near it or moves across it, no matter where the touch began. Objects behind the bubble don't receive the touch.
+/// </remarks>
 public sealed class BubbleDisk : Component, ITouchable
 {
     private const string BubbleLayer = "Default";

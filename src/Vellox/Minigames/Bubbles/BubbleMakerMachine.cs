@@ -19,10 +19,8 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 
 namespace Kestry.Vellox.Minigames.Bubbles;
 
-/// <summary>
-/// Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmers fall out. Afterwards the machine
-/// sleeps for a while, and only hiccups when it is touched.
-/// </summary>
+/// <summary>Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmers fall out.</summary>
+/// <remarks>Afterwards the machine sleeps for a while, and only hiccups when it is touched.</remarks>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
     public const string SFXKey = "BubbleMachine";
@@ -110,10 +108,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         _bubblesUntilShimmer = service.BubblesPerShimmerDrop;
     }
 
-    /// <summary>
-    /// Starts or continues the cooldown of the bubble machine. The machine may have been unloaded in the meantime, so the time at which the cooldown ends is
-    /// read from the save data.
-    /// </summary>
+    /// <summary>Starts or continues the cooldown of the bubble machine.</summary>
+    /// <remarks>The end of the cooldown is read from the save data, because the machine may have been unloaded in the meantime.</remarks>
     protected override void OnEnabled()
     {
         _isOwnMissionEnd = false;
@@ -352,8 +348,8 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // Subscribes the bubble machine to all touches of the player, or ends the subscription. The machine hiccups when it is touched. While it is subscribed, it
-    // also hiccups when a touch hits neither a bubble nor the machine.
+    // Starts or stops listening to all touches of the player. The machine hiccups when it is touched.
+    // While it listens, it also hiccups when a touch hits neither a bubble nor the machine.
 
     private void SetTouchSubscription(bool isSubscribed)
     {

@@ -6,8 +6,8 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>The spot in front of a bubble machine. When the player character steps on it, the machine starts, and the character turns to face it.</summary>
 /// <remarks>
-/// The inner area of this hotspot, its start volume, must have a size of 0, so that no character can enter or leave it. Otherwise,
-/// <see cref="Hotspot.Entered"/> would be raised a second time when the character leaves the inner area.
+/// The inner area of this hotspot, its start volume, must have a size of 0, so that no character can enter or leave it.
+/// If a character could leave it, <see cref="Hotspot.Entered"/> would be raised a second time.
 /// </remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
@@ -61,10 +61,8 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     private Transform? CharacterInside =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
 
-    /// <summary>
-    /// Starts the machine for a character that was already inside when the hotspot was enabled. The character does not have to leave and return. It only has to
-    /// walk a little and stop inside the hotspot.
-    /// </summary>
+    /// <summary>Starts the machine for a character that was already inside when the hotspot was enabled.</summary>
+    /// <remarks>The character does not have to leave and return. It only has to walk a little and stop inside the hotspot.</remarks>
     private void StartAfterStep()
     {
         if (CharacterInside is not { } character) _positionOnEnable = null;

@@ -10,10 +10,10 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
 
-/// <summary>
-/// Places cupcakes in the stage, one at a time and each kind in turn. A cupcake that was not eaten is there again on the next visit. A character that has eaten
-/// a cupcake leaves a trail for some time. If the player switches characters, the trail continues behind the new character.
-/// </summary>
+/// <summary>Places cupcakes in the stage, one at a time and each kind in turn. A character that has eaten a cupcake leaves a trail for some time.</summary>
+/// <remarks>
+/// A cupcake that was not eaten is there again on the next visit. If the player switches characters, the trail continues behind the new character.
+/// </remarks>
 public sealed class CupcakeService : ICupcakeService, IDisposable
 {
     private const string AssetData = "Cupcakes/Kinds";
@@ -101,10 +101,11 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         Create(Index, isRestored: false);
     }
 
-    /// <summary>
-    /// Recreates a cupcake that was not eaten on an earlier visit. The kind of the cupcake was saved both as an ID and as an index. The index is only used if
-    /// no kind has this ID any more, because the order of the kinds may have changed.
-    /// </summary>
+    /// <summary>Recreates a cupcake that was not eaten on an earlier visit.</summary>
+    /// <remarks>
+    /// The kind of the cupcake was saved both as an ID and as an index. The order of the kinds may have changed since then, so the index is only used if no
+    /// kind has this ID any more.
+    /// </remarks>
     private void RestoreCupcake()
     {
         if (Saved is not { } saved || saved.Load(StageKey, "") != _currentStageName) return;
@@ -128,10 +129,8 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         if (!isRestored) SaveCupcake(kind, cupcake.Transform.Position);
     }
 
-    /// <summary>
-    /// Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a stack of crates. If possible, the
-    /// position is in front of the character and a step away from it.
-    /// </summary>
+    /// <summary>Finds a position near the player character that is reachable and visible: not beyond a fence, and not behind a stack of crates.</summary>
+    /// <remarks>If possible, the position is in front of the character and a step away from it.</remarks>
     private Vector3 FindPositionInFront(Transform cupcake)
     {
         if (_characters?.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return cupcake.Position;

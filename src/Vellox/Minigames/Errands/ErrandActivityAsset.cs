@@ -8,10 +8,8 @@ public sealed class ErrandsExamplesTags(string value) : Tag(value)
     public static readonly ErrandsExamplesTags ExampleErrandCandidates = new("ExampleErrandCandidates");
 }
 
-/// <summary>
-/// An example activity. It places objects at random spots: errands, which the player has to complete, and decoys, which only look like errands. All of them are
-/// removed when the errands are completed.
-/// </summary>
+/// <summary>An example activity. Its objects appear at random spots: errands to be completed, and decoys, which only look like errands.</summary>
+/// <remarks>All of them are removed when the errands are completed.</remarks>
 public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 {
     [Authored] private Tag _candidateTag = ErrandsExamplesTags.ExampleErrandCandidates;

@@ -2,10 +2,8 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>
-/// Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps also load a quit button. If something can't be
-/// loaded, the show ends as if the player had quit. Otherwise, the player would be left with an empty stage.
-/// </summary>
+/// <summary>Base class for the steps of a flight show. Each step loads its own copy of the character, and most steps also load a quit button.</summary>
+/// <remarks>If something can't be loaded, the show ends as if the player had quit, so that the player is not left with an empty stage.</remarks>
 public abstract class FlightShowMinigameStep : MinigameStep
 {
     /// <summary>Euler angles in degrees. The character faces the right side of the screen, because the flight show moves in that direction.</summary>
@@ -69,10 +67,8 @@ public abstract class FlightShowMinigameStep : MinigameStep
         QuitHandler.Quit += _ => Leave();
     });
 
-    /// <summary>
-    /// Instantiates a template below the root object of the flight show, by default at the origin. This step of the show counts as loaded when all objects that
-    /// it creates have been loaded.
-    /// </summary>
+    /// <summary>Instantiates a template below the root object of the flight show, by default at the origin.</summary>
+    /// <remarks>This step of the show counts as loaded when all objects that it creates have been loaded.</remarks>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 

@@ -7,10 +7,8 @@ using Kestry.Vellox.Utilities;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>
-/// The tray with the aerobatic figures that the player owns. The button of a random figure pulses when the screen was not touched for a while, or when a touch
-/// has missed all buttons.
-/// </summary>
+/// <summary>The tray with the aerobatic figures that the player owns.</summary>
+/// <remarks>The button of a random figure pulses when the screen was not touched for a while, or when a touch has missed all buttons.</remarks>
 public sealed class MovesTray : PanelElement
 {
     private const float INACTIVITY_DURATION = 5;

@@ -5,10 +5,10 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>
-/// The player draws an aerobatic figure, such as a loop, before the time is up. The clock stands still while the player is drawing, so slow players can finish,
-/// too. Afterwards the character flies the figure, even if the drawing was not finished.
-/// </summary>
+/// <summary>The player draws an aerobatic figure, such as a loop, before the time is up. Afterwards the character flies the figure.</summary>
+/// <remarks>
+/// The clock stands still while the player is drawing, so slow players can finish, too. The character flies the figure even if the drawing was not finished.
+/// </remarks>
 public sealed class TraceMoveStep : FlightShowMinigameStep
 {
     private const int PointsToTrace = 200;

@@ -3,10 +3,8 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>
-/// The character flies to the figure that was just drawn, along the figure, and back to the start. After the last figure, the character flies to the middle of
-/// the stage instead.
-/// </summary>
+/// <summary>The character flies to the figure that was just drawn, along the figure, and back to the start.</summary>
+/// <remarks>After the last figure, the character flies to the middle of the stage instead of back to the start.</remarks>
 public sealed class WatchMoveStep : FlightShowMinigameStep
 {
     private const float MinMovementSquared = 1e-10f;
