@@ -28,10 +28,10 @@ public class Minigame : IMinigame, IDisposable
         LoadingScreenAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
 
-    /// <summary>
-    /// Starts the minigame when its view is visible. A <see cref="MinigameView"/> calls this method earlier, behind the loading screen, so that the first step
-    /// has been loaded when the player sees the view. In this case, the second call has no effect.
-    /// </summary>
+    /// <summary>Starts the minigame when its view is visible. A second call has no effect.</summary>
+    /// <remarks>
+    /// A <see cref="MinigameView"/> calls this method earlier, behind the loading screen, so that the first step has been loaded when the player sees the view.
+    /// </remarks>
     private void OnViewDisplayed()
     {
         if (_hasBegun) return;
@@ -117,10 +117,8 @@ public class Minigame : IMinigame, IDisposable
     protected virtual void OnSceneUnloaded() => Guard.Raise(SceneUnloaded, this);
 }
 
-/// <summary>
-/// A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step. If the player navigates to another view
-/// before the last step has ended, the minigame ends without a return to the stage.
-/// </summary>
+/// <summary>A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step.</summary>
+/// <remarks>If the player navigates to another view before the last step has ended, the minigame ends without a return to the stage.</remarks>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();

@@ -9,10 +9,8 @@ using StageView = Kestry.Theatre.StageView;
 
 namespace Kestry.Vellox.Minigames;
 
-/// <summary>
-/// Starts a minigame when the player character stops here, but not if it only walks through. Afterwards the player returns to the stage. Disabled while the
-/// stage's exits are hidden.
-/// </summary>
+/// <summary>Starts a minigame when the player character stops here, but not if it only walks through.</summary>
+/// <remarks>Afterwards the player returns to the stage. The hotspot is disabled while the stage's exits are hidden.</remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
     /// <summary>
@@ -77,11 +75,13 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
-    /// <summary>
-    /// True if the character is in the hotspot without having been sent there by the player. There are three such cases: the character has not been sent
-    /// anywhere since it was selected or appeared; it was sent to a place outside the inner area of the hotspot; or it was sent here within the first seconds
-    /// after a minigame.
-    /// </summary>
+    /// <summary>True if the character is in the hotspot without having been sent there by the player.</summary>
+    /// <remarks>
+    /// There are three such cases:
+    /// <para>The character has not been sent anywhere since it was selected or appeared.</para>
+    /// <para>It was sent to a place outside the inner area of the hotspot.</para>
+    /// <para>It was sent here within the first seconds after a minigame.</para>
+    /// </remarks>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 

@@ -18,10 +18,8 @@ public sealed class MinigameView : View
     /// <summary>Raised when the view is removed, whatever replaces it.</summary>
     public event Action? Removed;
 
-    /// <summary>
-    /// Keeps an object that a step would otherwise unload at its end, such as the character. It is released when the next step has loaded its own one,
-    /// or when the view is removed. Without this, the character would disappear for a moment between two steps.
-    /// </summary>
+    /// <summary>Keeps an object that a step would otherwise unload at its end, such as the character, until the next step has loaded its own one.</summary>
+    /// <remarks>Without this, the character would disappear for a moment between two steps. The object is also released when the view is removed.</remarks>
     public void KeepUntilNextStep(Handle? handle)
     {
         _keptHandle?.Release();

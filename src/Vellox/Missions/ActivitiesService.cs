@@ -31,15 +31,13 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
 
     // ---- Active mission ----
 
-    /// <remarks>
-    /// Raises <see cref="MissionStarted"/> before the mission counts as active, so that all other activities are hidden first. The mission does not become the
-    /// active one if a handler of this event has aborted it.
-    /// </remarks>
     public void StartMission(IActivity activity)
     {
         activity.IsActive = true;
+        // Raised before the mission counts as active, so that all other activities are hidden first.
         Raise(MissionStarted);
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
+        // The mission does not become the active one if a handler of MissionStarted has aborted it.
         if (activity.IsActive) (_activeMission, _isMissionActive) = (activity, true);
     }
 

@@ -14,18 +14,14 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>
-/// The narrator of an outdoor stage: names the location, asks the player to choose a friend, and says the name of the chosen one. A player who does nothing for
-/// a while hears suggestions. The narrator is silent while the player is busy.
-/// </summary>
+/// <summary>The narrator of an outdoor stage: names the location, asks the player to choose a friend, and says the name of the chosen one.</summary>
+/// <remarks>A player who does nothing for a while hears suggestions. The narrator is silent while the player is busy.</remarks>
 public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
-    /// <summary>
-    /// After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds. The interval is multiplied
-    /// by the number of questions that touches have triggered so far.
-    /// </summary>
+    /// <summary>After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds.</summary>
+    /// <remarks>The interval is multiplied by the number of questions that touches have triggered so far.</remarks>
     private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
@@ -63,10 +59,8 @@ public sealed class StageNarration : Narration
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
         [NameOf("PLACE", Destination), ActiveCharacter is null ? _chooseFriend : null];
 
-    /// <summary>
-    /// The name of the location that the player has travelled to. This may be the flight show, which is part of the town. Empty when the player returns from
-    /// the flight show to the town, because that does not count as a new visit to the town.
-    /// </summary>
+    /// <summary>The name of the location that the player has travelled to. This may be the flight show, which is part of the town.</summary>
+    /// <remarks>Empty when the player returns from the flight show to the town, because that does not count as a new visit to the town.</remarks>
     private static string Destination => FlowManager.Instance.CurrentView switch
     {
         { FromViewKey: FlightShow } => "",
@@ -107,14 +101,13 @@ public sealed class StageNarration : Narration
         if (IsStageShown && !IsTutorialRunning) SayNow(NameOf("FRIEND", character.ID));
     }
 
-    /// <summary>
-    /// Asks the player to choose a friend when the player touches the ground, even if this question was already asked a moment ago in another stage. Does
-    /// nothing while the narrator is speaking. While the narrator says the name of the location, the question is not necessary, because it follows anyway.
-    /// </summary>
+    /// <summary>Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is speaking.</summary>
+    /// <remarks>While the narrator says the name of the location, the question is not necessary, because it follows anyway.</remarks>
     private void OnTouchedWithoutCharacter()
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
         _chooseFriendCount++;
+        // Ask even if this question was already asked a moment ago in another stage.
         VoiceoverManager.Instance.CancelAndForget(_chooseFriend);
         SayNow(_chooseFriend);
     }

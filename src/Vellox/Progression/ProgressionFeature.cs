@@ -7,10 +7,8 @@ namespace Kestry.Vellox.Progression;
 
 public sealed class ProgressionFeature : Feature
 {
-    /// <summary>
-    /// Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect elsewhere. While the player changes to another
-    /// stage, no gifts are opened.
-    /// </summary>
+    /// <summary>Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect elsewhere.</summary>
+    /// <remarks>While the player changes to another stage, no gifts are opened.</remarks>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (stage is not AdventureStage adventureStage) return;
@@ -27,10 +25,10 @@ public sealed class ProgressionFeature : Feature
         payoffs.OnAdventureStageEntered();
     }
 
-    /// <summary>
-    /// Prevents gifts from being shown while the player leaves the stage. They can be shown again as soon as the loading screen is hidden: if the next stage
-    /// could not be loaded, the player is still in this one.
-    /// </summary>
+    /// <summary>Prevents gifts from being shown while the player leaves the stage.</summary>
+    /// <remarks>
+    /// They can be shown again as soon as the loading screen is hidden: if the next stage could not be loaded, the player is still in this one.
+    /// </remarks>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {
         payoffs.PausePayoffs(true);

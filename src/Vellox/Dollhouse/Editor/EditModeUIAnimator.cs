@@ -94,10 +94,6 @@ public sealed class EditModeUIAnimator : Component
     /// <summary>Shows or hides the icon for an empty tray. Call it again when the content has changed.</summary>
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
-    /// <remarks>
-    /// The colour of the bar is a position in a colour ramp. The shader adds the horizontal texture coordinate of each pixel to this position. The texture is
-    /// an atlas, so these coordinates do not begin at 0, but at the left edge of the sprite. That offset is subtracted here.
-    /// </remarks>
     private void UpdateBarColour()
     {
         if (_tabBarBase is not { Sprite: { Texture: { } atlas } sprite } bar) return;
@@ -107,6 +103,8 @@ public sealed class EditModeUIAnimator : Component
             _baseMaterial.MainTexture = atlas;
             bar.Material = _baseMaterial;
         }
+        // The shader adds the horizontal texture coordinate of each pixel to the position in the colour ramp.
+        // The texture is an atlas, so these coordinates begin at the left edge of the sprite instead of 0. That offset is subtracted here.
         _baseMaterial.Set(s_rampPosition, ActiveTab.ColorRampValue - sprite.Rect.Center.X / atlas.Width);
     }
 

@@ -72,7 +72,7 @@ public partial class EditModeProp
     {
         bool isTouchingWall = DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         CheckForNearestPlacement = true;
-        // Small hands often miss by a little. So a prop that was tinted red when it was released moves aside a little, if that is enough.
+        // Small hands often miss by a little. So a prop that was tinted red when it was released may still move aside, but not far.
         // A prop that comes from a tray or is held against a wall may move further.
         PlacementRadius = HasValidPlacement || _isFromTray || isTouchingWall ? MaxPlacementCheckRadius : MaxStepAside;
         base.UpdatePlacement();

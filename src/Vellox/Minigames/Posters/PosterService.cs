@@ -100,13 +100,11 @@ public sealed class PosterService : IPosterService
         SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(_firstPictures)));
     }
 
-    /// <summary>
-    /// Returns the names of the coloured pictures. Older save data only contains the number of coloured pictures. In this case, returns that number of pictures
-    /// from the start of the list.
-    /// </summary>
+    /// <summary>Returns the names of the coloured pictures.</summary>
     public IEnumerable<string> LoadPaintedPosters()
     {
         if (SaveManager.IsInstanceNull) return [];
+        // Older save data only contains the number of coloured pictures. In that case, that number of pictures is taken from the start of the list.
         int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
         var later = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!.Split('/', StringSplitOptions.RemoveEmptyEntries);
         return [.. _firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];

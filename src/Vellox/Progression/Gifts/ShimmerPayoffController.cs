@@ -13,10 +13,10 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>
-/// Controls the presentation of gifts. This is the root of a template that contains the dimmed background, the gift with the rays behind it, and the icon
-/// that the items fly into. Each instance is used only once.
-/// </summary>
+/// <summary>Controls the presentation of gifts. Each instance is used only once.</summary>
+/// <remarks>
+/// This is the root of a template that contains the dimmed background, the gift with the rays behind it, and the icon that the items fly into.
+/// </remarks>
 public sealed class ShimmerPayoffController : Component
 {
     public const string GiftPayoffAdvertisementLocation = "GiftPayoff";

@@ -9,10 +9,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
 {
     public enum ERewardIconType { Unknown, Texture, Decor, Furniture, Move, Cupcake }
 
-    /// <summary>
-    /// Models are scaled so that their longest side has this length, in UI units. The scale is never larger than this number, so a model that is smaller than
-    /// one unit remains shorter.
-    /// </summary>
+    /// <summary>Models are scaled so that their longest side has this length, in UI units.</summary>
+    /// <remarks>The scale is never larger than this number, so a model that is smaller than one unit remains shorter.</remarks>
     private const float Size = 125;
     /// <summary>If a model has a child called "Center", the model is moved vertically by the y position of this child, multiplied by this factor.</summary>
     private const float CenterOffsetFactor = -0.6f;
@@ -48,10 +46,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         }
     }
 
-    /// <summary>
-    /// Derives the type from the prefix of the item ID. Items of the type <see cref="ERewardIconType.Move"/> have no common prefix, and are recognised by their
-    /// collection. Any other item counts as decoration if it has a preview mesh, otherwise as a texture.
-    /// </summary>
+    /// <summary>Derives the type from the prefix of the item ID.</summary>
     public ERewardIconType GetIconType()
     {
         if (_itemReference is not { ID: { } id }) return ERewardIconType.Unknown;
@@ -59,7 +54,9 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         if (HasPrefix("Decor")) return ERewardIconType.Decor;
         if (HasPrefix("Furniture")) return ERewardIconType.Furniture;
         if (HasPrefix("Cupcake")) return ERewardIconType.Cupcake;
+        // Not all moves have this prefix. The others are recognised by their collection.
         if (HasPrefix("Move") || _itemReference is OrderedItem { CollectionID: "Move" }) return ERewardIconType.Move;
+        // Any other item counts as decoration if it has a preview mesh, and as a texture if it has none.
         if (_itemReference is OrderedItem { PreviewMeshGuid.Length: > 0 }) return ERewardIconType.Decor;
         return GetDefinition()?.Guid is null ? ERewardIconType.Unknown : ERewardIconType.Texture;
 

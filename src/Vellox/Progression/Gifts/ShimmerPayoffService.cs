@@ -8,10 +8,8 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>
-/// Shows earned gifts as soon as the player can see them: not behind a loading screen or the map, not during a mission, and not while another gift is
-/// being opened. Until then, they have to wait.
-/// </summary>
+/// <summary>Shows earned gifts as soon as the player can see them.</summary>
+/// <remarks>Gifts have to wait while a loading screen or the map is shown, during a mission, and while another gift is being opened.</remarks>
 public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
 {
     private static readonly AssetReference s_template = new("516dd8f036fcf4ac99522092531f8a78");
@@ -101,8 +99,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing while the current gift is loaded, but not yet presented to the player. Only when the presentation starts, this service subscribes to its
-    /// end. If the presentation was ended before it started, the service would not notice it, and would never show another gift.
+    /// Does nothing while the current gift is loaded, but not yet presented to the player. This service only notices the end of a presentation that has
+    /// started. If the presentation was ended before its start, the service would never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {

@@ -41,10 +41,8 @@ public sealed class ShimmerReward(string id) : Reward
         return rewards;
     }
 
-    /// <summary>
-    /// Adds gifts to the table until there are enough for all items that can still be earned. An update may add items without extending the table, and players
-    /// who have opened all gifts should get these items, too. The new gifts are inserted before the last entry, the cupcake that can be earned again and again.
-    /// </summary>
+    /// <summary>Adds gifts to the table until there are enough for all items that can still be earned.</summary>
+    /// <remarks>An update may add items without extending the table, and players who have opened all gifts should get these items, too.</remarks>
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {
         if (table is null || table.Find(static entry => entry!.RewardID == CupcakeReward.Id) is not { } cupcake) return;
@@ -53,6 +51,7 @@ public sealed class ShimmerReward(string id) : Reward
         {
             var gift = new ShimmerReward(IdOf(number));
             if (gift.IsClaimed || table.Exists(entry => entry!.RewardID == gift.ID)) continue;
+            // The last entry is the cupcake that can be earned again and again. New gifts come before it.
             table.Insert(table.IndexOf(cupcake), new(cupcake.Threshold, gift.ID));
             missing--;
         }

@@ -6,11 +6,12 @@ using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Rewards;
 
-/// <summary>
-/// Chooses the contents of gifts. The item packs take turns: each gift is filled from the next pack that still has items for the player. From this pack, the
-/// gift contains all remaining items with the lowest unlock order. Items with the unlock order 0 are free, and are added to the inventory at the start. When no
-/// items are left, gifts contain a cupcake.
-/// </summary>
+/// <summary>Chooses the contents of gifts. Each gift is filled from one item pack, and the packs take turns.</summary>
+/// <remarks>
+/// Packs without items for the player are skipped. From its pack, the gift contains all remaining items with the lowest unlock order.
+/// When no items are left in any pack, gifts contain a cupcake.
+/// <para>Items with the unlock order 0 are free, and are added to the inventory at the start.</para>
+/// </remarks>
 public sealed class GiftsProvider : IRewardsProvider
 {
     /// <summary>The item packs that gifts are filled from.</summary>
@@ -18,10 +19,11 @@ public sealed class GiftsProvider : IRewardsProvider
 
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
-    /// <summary>
-    /// IDs of the item packs that gifts are filled from. The packs take turns in this order. The constructor appends the gift packs that are defined only in
-    /// the inventory configuration. For their items, the item definition names the collection to which an earned item is added.
-    /// </summary>
+    /// <summary>IDs of the item packs that gifts are filled from. The packs take turns in this order.</summary>
+    /// <remarks>
+    /// The constructor appends the gift packs that are defined only in the inventory configuration. For their items, the item definition names the collection
+    /// to which an earned item is added.
+    /// </remarks>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {

@@ -3,17 +3,13 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>
-/// Shimmer that the player has earned, but that has not reached the bar yet. If the player leaves the stage or quits the game in the meantime, the shimmer is
-/// granted in the next stage.
-/// </summary>
+/// <summary>Shimmer that the player has earned, but that has not reached the bar yet.</summary>
+/// <remarks>If the player leaves the stage or quits the game in the meantime, the shimmer is granted in the next stage.</remarks>
 public static class PendingShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
-    /// <summary>
-    /// Maximum number of pending shimmers. Players have far fewer when they leave a stage, but a damaged save file could contain any number.
-    /// Granting 100,000 shimmers would freeze the game while the next stage loads.
-    /// </summary>
+    /// <summary>Maximum number of pending shimmers. Players have far fewer when they leave a stage.</summary>
+    /// <remarks>A damaged save file could contain any number. Granting 100,000 shimmers would freeze the game while the next stage loads.</remarks>
     private const int MaxCount = 200;
 
     private static int Count

@@ -4,10 +4,10 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>
-/// Spawns a ring of shimmers. Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Changing these values after
-/// that call affects only the next ring.
-/// </summary>
+/// <summary>Spawns a ring of shimmers.</summary>
+/// <remarks>
+/// Find the component by its tag, set the count, position and radius, and call <see cref="Spawn"/>. Later changes of these values affect only the next ring.
+/// </remarks>
 public sealed class ShimmerCircle : TokenFormationBehaviour
 {
     private const string ShimmerTag = "Shimmer";

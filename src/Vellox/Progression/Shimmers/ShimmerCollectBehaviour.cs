@@ -10,10 +10,11 @@ public interface IShimmerTarget
     Vector3 ShimmerTargetPosition { get; }
 }
 
-/// <summary>
-/// Moves a collected shimmer from its position in the stage into the bar. During the flight, a separate camera draws the shimmer in front of the stage. The UI
-/// camera can't be used for this: the UI's world space is hundreds of units high, so the shimmer would look tiny in it.
-/// </summary>
+/// <summary>Moves a collected shimmer from its position in the stage into the bar.</summary>
+/// <remarks>
+/// During the flight, a separate camera draws the shimmer in front of the stage. The UI camera can't be used for this: the UI's world space is hundreds of
+/// units high, so the shimmer would look tiny in it.
+/// </remarks>
 public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
 {
     private static readonly TaggedGameObjectLocator s_locator = new();

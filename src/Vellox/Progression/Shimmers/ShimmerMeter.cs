@@ -7,10 +7,8 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Progression;
 
-/// <summary>
-/// The shimmer bar, which shows the progress towards the next gift. A full bar stays full until the gift has come out of it, even if more shimmer is
-/// collected in the meantime.
-/// </summary>
+/// <summary>The shimmer bar, which shows the progress towards the next gift.</summary>
+/// <remarks>A full bar stays full until the gift has come out of it, even if more shimmer is collected in the meantime.</remarks>
 public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
 {
     public const string ElementID = "ShimmerMeter";
