@@ -104,7 +104,7 @@ public sealed class EditModeUIAnimator : Component
             bar.Material = _baseMaterial;
         }
         // The shader adds the horizontal texture coordinate of each pixel to the position in the colour ramp.
-        // The texture is an atlas, so these coordinates begin at the left edge of the sprite instead of 0. That offset is subtracted here.
+        // The texture is an atlas, so these coordinates do not begin at 0. The coordinate of the centre of the sprite is therefore subtracted here.
         _baseMaterial.Set(s_rampPosition, ActiveTab.ColorRampValue - sprite.Rect.Center.X / atlas.Width);
     }
 
