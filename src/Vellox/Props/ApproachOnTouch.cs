@@ -5,22 +5,19 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// Sends the player character to a marker or a quest giver when the player touches it. The <see cref="IApproachTarget"/> on this object or on one of its
-/// parents provides the destination. If the destination is part of a prop, the touch is forwarded to that prop instead.
-/// </summary>
+/// <summary>Sends the player character to a marker or a quest giver when the player touches it.</summary>
+/// <remarks>
+/// The <see cref="IApproachTarget"/> on this object or on one of its parents provides the destination.
+/// If the destination is part of a prop, that prop handles the touch instead.
+/// </remarks>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>
-    /// Determines what happens when a finger touches this object and is then dragged away. If true, the player character follows the finger, like after a touch
-    /// on the ground. If false, the character only follows the finger if <see cref="_tapTimeout"/> is set.
-    /// </summary>
+    /// <summary>If true, the player character follows a finger that touches this object and is then dragged away.</summary>
+    /// <remarks>If false, the character only follows the finger if <see cref="_tapTimeout"/> is set.</remarks>
     [Authored] private bool _isWalkTarget = true;
-    /// <summary>
-    /// Maximum duration of a tap in seconds. After that, or if the finger is dragged away, the touch leads the player character around, as if it had begun on
-    /// the ground. Null for no limit. Not used if <see cref="_isWalkTarget"/> is true.
-    /// </summary>
+    /// <summary>Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.</summary>
+    /// <remarks>If the finger stays down for longer or is dragged away, the player character follows it.</remarks>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;
@@ -51,10 +48,8 @@ public sealed class ApproachOnTouch : Prop
         return base.OnTouchBegan(touch);
     }
 
-    /// <summary>
-    /// Returns the prop that contains the destination, or null. If the destination is attached to the player character, returns the component that handles
-    /// touches on the character.
-    /// </summary>
+    /// <summary>Returns the prop that contains the destination, or null.</summary>
+    /// <remarks>For a destination on the player character, this is the component that handles touches on the character.</remarks>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 

@@ -7,16 +7,15 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// Makes the player character react to taps: it turns round, laughs and hops, or only laughs and looks round if it is sitting. Some time after it has stopped
-/// walking, it turns to the camera, and later it waves. If the finger is held down or dragged away instead, the character follows it.
-/// </summary>
+/// <summary>Makes the player character react to taps. If the finger is held down or dragged away instead, the character follows it.</summary>
+/// <remarks>
+/// After a tap, the character turns round, laughs and hops. If it is sitting, it only laughs and looks round.
+/// Some time after the character has stopped walking, it turns to the camera, and later it waves.
+/// </remarks>
 public sealed class PlayerCharacterTouch : Prop
 {
-    /// <summary>
-    /// Maximum duration of a tap in seconds. During a longer touch, the character follows the finger. The limit is higher than usual, so that this does not
-    /// happen when the player only strokes the character.
-    /// </summary>
+    /// <summary>Maximum duration of a tap in seconds. During a longer touch, the character follows the finger.</summary>
+    /// <remarks>The limit is higher than usual, so that the character stays where it is when the player strokes it.</remarks>
     private const float MaxTapSeconds = 0.6f;
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
@@ -57,10 +56,8 @@ public sealed class PlayerCharacterTouch : Prop
     public override bool OnTouchBegan(TouchEvent touch) =>
         Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
-    /// <summary>
-    /// True if the touch also hits the prop that the character is walking to. Without this check, a second tap on the prop could hit the character in front
-    /// of it, which would stop and laugh.
-    /// </summary>
+    /// <summary>True if the touch also hits the prop that the character is walking to.</summary>
+    /// <remarks>Without this check, a second tap on the prop could hit the character in front of it, which would stop and laugh.</remarks>
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
         && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));

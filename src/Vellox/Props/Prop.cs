@@ -18,10 +18,11 @@ public sealed class PropTags(string value) : Tag(value)
 /// <summary>An object that has collided with a prop, and its velocity relative to the prop.</summary>
 public readonly record struct Collision(SceneObject Other, Vector3 RelativeVelocity);
 
-/// <summary>
-/// An object that the player can touch, or that other objects collide with. Components that react with sounds, particles, animations or rewards subscribe
-/// to its events. Derived classes define how the prop can be touched.
-/// </summary>
+/// <summary>An object that the player can touch, or that other objects collide with.</summary>
+/// <remarks>
+/// Components that react with sounds, particles, animations or rewards subscribe to its events.
+/// Derived classes define how the prop can be touched.
+/// </remarks>
 public class Prop : Component, ITouchable
 {
     [Authored] private Collider[] _colliders = [];

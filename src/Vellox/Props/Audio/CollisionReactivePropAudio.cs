@@ -46,10 +46,8 @@ public sealed class CollisionReactivePropAudio : Component
     private const int MaxPlayingClips = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    /// <summary>
-    /// For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop. If an object has several contacts
-    /// with the prop, the list contains it several times.
-    /// </summary>
+    /// <summary>For each entry of <see cref="_audioDataSettings"/>: the looping sound, and the objects that are pushing this prop.</summary>
+    /// <remarks>An object that touches the prop at several points is in the list several times.</remarks>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _pushLoops = [];
 
     protected override void OnWake() => _pushLoops = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];

@@ -22,10 +22,8 @@ public sealed class FallZone : Component
         if (ReferenceEquals(s_current, this)) s_current = null;
     }
 
-    /// <summary>
-    /// Returns the point where a ray hits the surface of the water. Returns null if the ray misses it, or if the stage has no water. The returned hit has no
-    /// collider. Callers can tell by this that a prop can't be put down there.
-    /// </summary>
+    /// <summary>Returns the point where a ray hits the surface of the water, or null if there is none.</summary>
+    /// <remarks>The returned hit has no collider. This tells callers that a prop can't be put down there.</remarks>
     public static Hit? Find(Ray ray) =>
         s_current is { _splash: not null } zone && ray.Intersects(new Plane(Vector3.UnitY, -zone.Transform.Position.Y - WaveHeight), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 

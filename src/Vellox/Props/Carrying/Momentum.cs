@@ -1,9 +1,7 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// Lets a prop roll on if it is released while it is being moved, because players who carry a ball to the bowling pins expect to knock them over. The prop
-/// starts to roll at the last free position over which it was held.
-/// </summary>
+/// <summary>Lets a prop roll on if it is released while it is being moved. For example, a ball can knock over bowling pins.</summary>
+/// <remarks>The prop starts to roll at the last free position over which it was held.</remarks>
 public sealed class Momentum : Component
 {
     private const float MinSpeed = 1, MaxSpeed = 6;                // metres per second

@@ -93,10 +93,11 @@ public class NavMeshDraggableProp : DraggableProp
         HasValidPlacement = _lastMovedRayHit.Collider != null && IsOnGround(_lastMovedRayHit.Point);
     }
 
-    /// <summary>
-    /// Projects a position onto a plane, as seen from the camera: both points have the same screen position. The plane is perpendicular to
-    /// <paramref name="axis"/>, at <paramref name="offset"/> on that axis. Returns zero if the camera ray misses the plane.
-    /// </summary>
+    /// <summary>Returns the point on a plane that has the same screen position as <paramref name="position"/>.</summary>
+    /// <remarks>
+    /// The plane is perpendicular to <paramref name="axis"/>, at <paramref name="offset"/> on that axis.
+    /// Returns zero if the camera ray misses the plane.
+    /// </remarks>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(usedCamera);

@@ -7,10 +7,11 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// A prop that can only be put down on free ground. If it is released elsewhere, it moves to the nearest free position, or back to where it was picked up.
-/// While it is held, an indicator below it shows whether it could be put down there.
-/// </summary>
+/// <summary>A prop that can only be put down on free ground.</summary>
+/// <remarks>
+/// If the prop is released elsewhere, it moves to the nearest free position, or back to where it was picked up.
+/// While the prop is held, an indicator below it shows whether it could be put down there.
+/// </remarks>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
     /// <summary>Limits a search for a free position. Each ground check counts as 1, and each overlap check as <see cref="OverlapCheckCost"/>.</summary>
@@ -39,10 +40,8 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
-    /// <summary>
-    /// True if <see cref="UpdateCachedStartingPosition"/> has moved the prop to a valid position and has stored this position in
-    /// <see cref="CachedStartingPosition"/>. The next drag then does not overwrite the stored position.
-    /// </summary>
+    /// <summary>True if <see cref="UpdateCachedStartingPosition"/> has stored a valid position in <see cref="CachedStartingPosition"/>.</summary>
+    /// <remarks>The next drag then does not overwrite the stored position.</remarks>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
@@ -87,10 +86,10 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
     }
 
-    /// <summary>
-    /// When the prop is at rest, makes characters avoid it on their way. This includes props that stand on other props, because they may jut out. It does not
-    /// include props above the characters' heads.
-    /// </summary>
+    /// <summary>When the prop is at rest, makes characters walk around it.</summary>
+    /// <remarks>
+    /// This includes props that stand on other props, because they may jut out. It does not include props above the characters' heads.
+    /// </remarks>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
         bool isMoving = _lastVersion != Transform.Version;

@@ -5,10 +5,8 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>
-/// One of several bowling pins. Once all of them have been at rest for a while, those that were knocked over or pushed aside hop back to their initial
-/// positions for the next game.
-/// </summary>
+/// <summary>One of several bowling pins, which hop back to their initial positions for the next game.</summary>
+/// <remarks>They do this once all of them have been at rest for a while. Only pins that were knocked over or pushed aside hop.</remarks>
 public sealed class BowlingPinReset : Component
 {
     private const float ResetDelay = 12, HopDuration = 0.6f, HopInterval = 0.12f;      // seconds; the bowling pins hop one after the other, at intervals of HopInterval

@@ -6,10 +6,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Props.Shimmer;
 
-/// <summary>
-/// Marks props that may contain shimmers, and defines how the player can get them out. On an object with a proxy group, which loads several props, this marks
-/// all props of the group. On any other object, it marks the object itself.
-/// </summary>
+/// <summary>Marks props that may contain shimmers, and defines how the player can get them out.</summary>
+/// <remarks>On an object with a proxy group, which loads several props, this marks all of them. On any other object, it marks the object itself.</remarks>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;

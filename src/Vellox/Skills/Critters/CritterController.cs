@@ -7,10 +7,11 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// An animal in a critter rescue. One animal, the guide, runs ahead along the trail, and waits for the player character when the character falls behind. The
-/// other animal is stuck in a haystack, and dances for joy after it has been rescued.
-/// </summary>
+/// <summary>An animal in a critter rescue: either the guide or the animal that is stuck in a haystack.</summary>
+/// <remarks>
+/// The guide runs ahead along the trail, and waits when the player character falls behind.
+/// The other animal dances for joy after it has been rescued.
+/// </remarks>
 public abstract class CritterController : Component
 {
     /// <summary>Seconds that a critter needs to turn to another direction.</summary>

@@ -9,10 +9,8 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// A gull asks for help, and only Garrow understands it. The gull runs ahead, waits for Garrow if he falls behind, and leads him to a haystack in which another
-/// critter is stuck.
-/// </summary>
+/// <summary>A mission in which a gull leads Garrow to a haystack where another critter is stuck.</summary>
+/// <remarks>Only Garrow understands the gull. It runs ahead, and waits for him if he falls behind.</remarks>
 public sealed class CritterRescueActivityManager : SkillMission
 {
     /// <summary>ID of the only character that can do this mission.</summary>

@@ -10,10 +10,11 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// The end of a critter rescue: a haystack with a critter that is stuck. When the player character touches the haystack, the critter is free. The critter that
-/// has guided the character runs to it, and the two critters dance. The rescue is complete when this cutscene ends.
-/// </summary>
+/// <summary>The end of a critter rescue: a haystack with a critter that is stuck. It is free when the player character touches the haystack.</summary>
+/// <remarks>
+/// The critter that has guided the character then runs to the rescued one, and they dance.
+/// The rescue is complete when this cutscene ends.
+/// </remarks>
 public sealed class HaystackCheckpoint : PathCheckpoint
 {
     /// <summary>Metres between the guide and the rescued critter when they dance.</summary>
@@ -63,10 +64,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         activity.StuckCritter = critter;
     }
 
-    /// <summary>
-    /// Plays the voiceover "Look!" as soon as the haystack is visible. If the character has stayed behind, plays it after some seconds: by then, a marker at
-    /// the screen edge points to the haystack.
-    /// </summary>
+    /// <summary>Plays the voiceover "Look!" as soon as the haystack is visible.</summary>
+    /// <remarks>If the character has stayed behind, plays it after some seconds: by then, a marker at the screen edge points to the haystack.</remarks>
     protected override void Update()
     {
         if (_isAnnounced || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckPosition) && (_offScreenSeconds += Clock.Delta) < SecondsToArrive) return;
@@ -104,8 +103,8 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         _npcSpotTransform.Position = destination;
         if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
         {
-            // Move the player character aside, because it could stand in front of the two critters and hide them from the camera. Wait a frame, because the
-            // cutscene that starts now stops the character.
+            // Move the player character aside, because it could hide the two critters from the camera.
+            // Wait a frame, because the cutscene that starts now stops the character.
             DelayCall.ByOneFrame(() =>
             {
                 if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, destination);

@@ -11,18 +11,16 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// An NPC has one half of a broken vase. Only Tansy can read the hoofprints that lead to the other half. On a player's first visit, the trail is short, and
-/// walking away does not abort the mission.
-/// </summary>
+/// <summary>A mission in which Tansy follows hoofprints to the missing half of a broken vase. Only she can read them.</summary>
+/// <remarks>
+/// An NPC has the other half. On a player's first visit, the trail is short, and walking away does not abort the mission.
+/// </remarks>
 public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
-    /// <summary>
-    /// When only this many hoofprints are left, a voiceover announces the end of the trail, where the missing half of a vase appears. This number is high
-    /// enough for the voiceover to end before the half appears, even if Tansy runs.
-    /// </summary>
+    /// <summary>When only this many hoofprints are left, a voiceover announces the end of the trail, where half a vase appears.</summary>
+    /// <remarks>The number is high enough for the voiceover to end before the half appears, even if Tansy runs.</remarks>
     public const int PrintsToEnd = 12;
     /// <summary>
     /// A voiceover only announces the end of trails with at least this many hoofprints. On shorter trails, such as the very first one, the end is always near.
