@@ -13,10 +13,11 @@ using PayoffState = Kestry.Vellox.Activities.PayoffState;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// A mission that only one of the characters can do. An NPC waits where a trail begins, and the character follows the trail to its end to receive a reward. If
-/// the player walks away or switches characters, the same trail is offered again. After a completed trail, there is a cooldown before the next one.
-/// </summary>
+/// <summary>A mission that only one of the characters can do: it follows a trail from an NPC to a reward.</summary>
+/// <remarks>
+/// If the player walks away or switches characters, the same trail is offered again.
+/// After a completed trail, there is a cooldown before the next one.
+/// </remarks>
 public abstract class SkillMission : StageMission, ITrotlingSkill
 {
     /// <summary>Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.</summary>
@@ -309,10 +310,12 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
 
     // ---- Walking away ----
 
-    /// <summary>
-    /// Tells whether the character has walked away from the trail or guide. Returns a negative number if it is close enough. Returns 0 if it is far away, but
-    /// still has time to return before the mission is aborted. Returns a positive number if the mission has to be aborted immediately.
-    /// </summary>
+    /// <summary>Tells whether the character has walked away from the trail or guide.</summary>
+    /// <returns>
+    /// Negative: the character is close enough.
+    /// 0: it is far away, but still has time to return.
+    /// Positive: the mission has to be aborted immediately.
+    /// </returns>
     private int IsAbandoning()
     {
         if (_stateMachine?.State is not (ActiveState or AbandoningState) || IsFtux || IsGoalReached) return -1;

@@ -11,10 +11,11 @@ using Kestry.Vellox.TrotlingSkills;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// Detects characters near an NPC that only one particular character can help. The mission starts when this character arrives, or when the player switches to
-/// it near the NPC. If another character arrives, a voiceover tells the player which one can help.
-/// </summary>
+/// <summary>Detects characters near an NPC that only one particular character can help.</summary>
+/// <remarks>
+/// The mission starts when this character arrives, or when the player switches to it near the NPC.
+/// If another character arrives, a voiceover tells the player which one can help.
+/// </remarks>
 public abstract class SkillSpot : Component, IApproachTarget
 {
     [Authored] private Hotspot? _hotspot = null;
@@ -22,10 +23,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>
-    /// The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance: it has its normal size
-    /// where this many UI units cover one metre of the stage.
-    /// </summary>
+    /// <summary>The marker has its normal size where this many UI units cover one metre of the stage.</summary>
+    /// <remarks>It gets smaller when the NPC is further away from the camera. A larger value makes it smaller at every distance.</remarks>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
@@ -129,10 +128,10 @@ public abstract class SkillSpot : Component, IApproachTarget
         if (_isCharacterInside) OnHotspotEntered();
     }
 
-    /// <summary>
-    /// The marker above the NPC shows the face of the character that can help. This method activates that character, and sends it to the NPC. Called when the
-    /// player taps the marker, because the voiceover "Tap his face!" can refer to this face as well as to the one in the tray.
-    /// </summary>
+    /// <summary>Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above the NPC.</summary>
+    /// <remarks>
+    /// The marker shows the face of that character, and so does the tray. The voiceover "Tap his face!" can refer to either of them.
+    /// </remarks>
     public bool CallCharacter()
     {
         if (IsHidden || IsDesignatedCharacterActive || CharacterSelector.Current is not { } tray) return false;

@@ -11,10 +11,11 @@ public sealed class SFXSettings
     [Authored] public AudioClip[] SFXs { get; set; } = [];
 }
 
-/// <summary>
-/// Plays the sounds of animations. Two calls, in any order, start a sound: <see cref="LoadSFX"/> selects it, and <see cref="CheckAnimator"/> confirms that the
-/// animation belongs to the main body. Other parts of an animal, such as its mane, have their own animators, which start no sound.
-/// </summary>
+/// <summary>Plays the sounds of animations.</summary>
+/// <remarks>
+/// Two calls, in any order, start a sound: <see cref="LoadSFX"/> selects it, and <see cref="CheckAnimator"/> confirms that the animation belongs to the main
+/// body. Other parts of an animal, such as its mane, have their own animators, which start no sound.
+/// </remarks>
 public sealed class AnimatorAudioHandler : Component
 {
     [Authored] private SceneObject? _owner = null;

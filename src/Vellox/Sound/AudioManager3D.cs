@@ -4,10 +4,11 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>
-/// Plays positional sounds, which get louder as the player character comes closer. Every object that makes sounds has an
-/// <see cref="AudioSource3DHandler"/>. Muting and pausing in the <see cref="AudioManager"/> also affects these sounds.
-/// </summary>
+/// <summary>Plays positional sounds, which get louder as the player character comes closer.</summary>
+/// <remarks>
+/// Every object that makes sounds has an <see cref="AudioSource3DHandler"/>.
+/// Muting and pausing in the <see cref="AudioManager"/> also affects these sounds.
+/// </remarks>
 [UnscaledTime]
 public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 {

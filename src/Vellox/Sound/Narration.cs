@@ -3,11 +3,13 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>
-/// The narrator of a view: explains the task once, then reminds the player until the task is done. Touching something else does not delay the reminders. With
-/// each reminder, the object that the player should touch wobbles. After three spoken reminders, there are no more until the next touch. The narrator waits
-/// until other voiceovers have ended. How soon a voiceover may be repeated is set by its <see cref="VoiceoverResource.DisableDuration"/>.
-/// </summary>
+/// <summary>The narrator of a view: explains the task once, then reminds the player until the task is done.</summary>
+/// <remarks>
+/// <para>With each reminder, the object that the player should touch wobbles. Touching something else does not delay the reminders.</para>
+/// <para>After three spoken reminders, there are no more until the next touch.</para>
+/// <para>The narrator waits until other voiceovers have ended. <see cref="VoiceoverResource.DisableDuration"/> sets how soon a voiceover may be
+/// repeated.</para>
+/// </remarks>
 public class Narration : Component
 {
     private const float SilenceBeforeVoiceover = 0.4f;      // seconds
@@ -22,11 +24,12 @@ public class Narration : Component
     /// <summary>Seconds without progress until the first reminder. The wait doubles after each of the first three reminders.</summary>
     [Authored] private float _reminderDelay = 8;
 
-    /// <summary>
-    /// If false, the welcome is played each time the view opens. If true, this only happens until the player has heard the whole welcome once or has finished
-    /// the task. From then on, the welcome is used as the first reminder for an idle player. After a restart of the game, it is played when the view opens
-    /// again.
-    /// </summary>
+    /// <summary>If false, the welcome is played each time the view opens.</summary>
+    /// <remarks>
+    /// If true, this only happens until the player has heard the whole welcome once or has finished the task.
+    /// From then on, the welcome is the first reminder for an idle player.
+    /// After a restart of the game, it is played when the view opens again.
+    /// </remarks>
     [Authored] private bool _welcomesOnce = false;
 
     /// <summary>Set this for the narration of a dialog that covers another view. While the dialog is open, all other narrations are silent.</summary>
@@ -107,10 +110,8 @@ public class Narration : Component
         }
     }
 
-    /// <summary>
-    /// Wobbles the object that the player should touch, after each touch that has not finished the task. Waits until one frame after the end of the touch: by
-    /// then, a successful touch has called <see cref="Finish"/>.
-    /// </summary>
+    /// <summary>Wobbles the object that the player should touch, after each touch that has not finished the task.</summary>
+    /// <remarks>Waits until one frame after the end of the touch: by then, a successful touch has called <see cref="Finish"/>.</remarks>
     private void HighlightAfterTouch()
     {
         if (_wasTouched && !_isTouched && !IsFreePlay && !_isFinished) Highlight(_meant);
@@ -175,10 +176,7 @@ public class Narration : Component
     /// <summary>Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.</summary>
     protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
 
-    /// <param name="target">
-    /// An object that wobbles when the voiceover starts. If the voiceover is a sequence of several parts, the object wobbles when the last part starts, because
-    /// this part names the object.
-    /// </param>
+    /// <param name="target">An object that wobbles when the voiceover starts. In a sequence, it wobbles with the last part, which names the object.</param>
     private void Say(VoiceoverResource voiceover, Transform? target = null)
     {
         (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);

@@ -37,10 +37,10 @@ public abstract class Stage : Theatre.Stage
         }
     }
 
-    /// <summary>
-    /// Both are raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>. Handlers of
-    /// <c>Exited</c> may end the current mission, which normally opens waiting gifts. Handlers of <c>Leaving</c> keep these gifts closed.
-    /// </summary>
+    /// <summary>Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>.</summary>
+    /// <remarks>
+    /// Handlers of <c>Exited</c> may end the current mission, which normally opens waiting gifts. Handlers of <c>Leaving</c> keep these gifts closed.
+    /// </remarks>
     public event Action? Leaving, Exited;
     /// <summary>Raised when the player has moved to another part of the stage.</summary>
     public event Action? Moved;

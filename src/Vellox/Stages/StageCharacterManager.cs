@@ -12,10 +12,11 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>
-/// Manages the characters in a stage. The character that was played last comes along from the previous stage, and a newly chosen one appears beside the
-/// previous character. The audio listener, and the probes that load objects near the player, move with the active character.
-/// </summary>
+/// <summary>Manages the characters in a stage.</summary>
+/// <remarks>
+/// The character that was played last comes along from the previous stage. A newly chosen one appears beside the previous character.
+/// The audio listener moves with the active character, and so do the probes that load objects near the player.
+/// </remarks>
 public sealed class StageCharacterManager
 {
     private const float PlacementDistance = 1.5f, MeshReach = 0.1f, GroundClearance = 0.05f;

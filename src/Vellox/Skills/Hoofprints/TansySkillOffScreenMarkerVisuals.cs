@@ -25,10 +25,8 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
         SetVisibility(isVisible);
     }
 
-    /// <summary>
-    /// Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes. The result only depends on the time
-    /// until the mission is aborted. It does not matter when the marker was enabled, so a late marker does not start to blink from the beginning.
-    /// </summary>
+    /// <summary>Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes.</summary>
+    /// <remarks>It does not matter when the marker was enabled, so a late marker does not start to blink from the beginning.</remarks>
     /// <param name="remaining">Seconds until the mission is aborted.</param>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {

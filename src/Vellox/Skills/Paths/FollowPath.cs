@@ -9,11 +9,12 @@ using Kestry.Vellox.Events;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>
-/// A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible. Touching one of them completes it and all
-/// checkpoints before it, and more of them appear. While there is no progress, the visible checkpoints are highlighted one after the other. After each
-/// completed trail, another path is selected.
-/// </summary>
+/// <summary>A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible.</summary>
+/// <remarks>
+/// Touching a checkpoint completes it and all checkpoints before it, and more of them appear.
+/// While there is no progress, the visible checkpoints are highlighted one after the other.
+/// After each completed trail, another path is selected.
+/// </remarks>
 public sealed class FollowPath : IDisposable
 {
     private const float MinSpacing = 0.05f, MaxSplineRatio = 0.999f, MinLength = 0.00001f, MinStep = 0.00001f;
@@ -229,10 +230,11 @@ public sealed class FollowPath : IDisposable
 
     private static Vector3 Direction(Vector3 from, Vector3 to) => (to - from) is var offset && offset.Length() > MinLength ? Vector3.Normalize(offset) : Vector3.Zero;
 
-    /// <summary>
-    /// Returns the distance between two samples of the spline, as a fraction of its length. Returns infinity for a very short spline, which only has a
-    /// checkpoint at the start. A spline is very short if the squared distances between its control points add up to 3 or less.
-    /// </summary>
+    /// <summary>Returns the distance between two samples of the spline, as a fraction of its length.</summary>
+    /// <remarks>
+    /// Returns infinity for a very short spline, which only has a checkpoint at the start.
+    /// A spline is very short if the squared distances between its control points add up to 3 or less.
+    /// </remarks>
     private static float GetSplineRatioSpacing(SplineAsset spline, float checkpointSpacing, int resolution)
     {
         float squares = 0, total = 0;
@@ -337,8 +339,7 @@ public sealed class FollowPath : IDisposable
     {
         _showingRangeEnd += _followPathData!.VisibleCheckpointCount;
         if (_showingRangeEnd < last) return;
-        // If the last checkpoint was replaced by a goal, the goal does not appear together with the checkpoints before it. It only appears when the character
-        // is near the end of the trail.
+        // A goal that replaces the last checkpoint only appears when the character is near the end of the trail.
         bool goalComesLater = _finalCheckpointWasReplaced && last - _showingRangeStart > _followPathData.EndRevealCheckpointCount;
         _showingRangeEnd = goalComesLater ? last - 1 : last;
     }
@@ -349,10 +350,11 @@ public sealed class FollowPath : IDisposable
         return _activeCheckpoints[Math.Clamp(checkpointIndex, 0, LastActiveCheckpointIndex)].CheckpointObject.Transform.Position;
     }
 
-    /// <summary>
-    /// Returns the squared distance to the nearest checkpoint that has appeared so far. The checkpoint that appeared last does not count, unless it is the only
-    /// one. Returns 0 if the character has passed all checkpoints except the goal.
-    /// </summary>
+    /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far.</summary>
+    /// <remarks>
+    /// The checkpoint that appeared last does not count, unless it is the only one.
+    /// Returns 0 if the character has passed all checkpoints except the goal.
+    /// </remarks>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
     {
         if (!IsActive || _showingRangeStart == LastActiveCheckpointIndex) return 0;

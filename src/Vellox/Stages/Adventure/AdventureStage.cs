@@ -16,10 +16,10 @@ public sealed class AdventureStageTags(string value) : Tag(value)
     public static readonly AdventureStageTags AdventureUI = new("AdventureUI");
 }
 
-/// <summary>
-/// An outdoor stage, where the player walks around with a character, does activities and collects shimmer. The exits are disabled during missions. When the
-/// stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
-/// </summary>
+/// <summary>An outdoor stage, where the player walks around with a character, does activities and collects shimmer.</summary>
+/// <remarks>
+/// The exits are disabled during missions. When the stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
+/// </remarks>
 public abstract class AdventureStage : Stage
 {
     private static readonly List<SceneObject> s_tagged = [];

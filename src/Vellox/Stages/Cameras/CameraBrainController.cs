@@ -4,10 +4,10 @@ using Kestry.Utilities;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>
-/// Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active. When the player switches characters,
-/// a separate virtual camera moves to the new character first, and then the zone of that character takes over.
-/// </summary>
+/// <summary>Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active.</summary>
+/// <remarks>
+/// When the player switches characters, a separate virtual camera moves to the new character first. Then the zone of that character takes over.
+/// </remarks>
 public sealed partial class CameraBrainController : Component
 {
     private const string CharacterSwitchBlendTag = "CharacterSwitchBlend";
@@ -76,8 +76,8 @@ public sealed partial class CameraBrainController : Component
     {
         ArgumentNullException.ThrowIfNull(virtualCamera);
         if (_brain == null) throw new NullReferenceException("The brain controller was null.");
-        // If the new camera belongs to no zone, a cutscene is beginning. If a character switch is still in progress, finish it before the cutscene. Otherwise,
-        // the end of the switch would activate the camera of the character's zone during the cutscene.
+        // A camera that belongs to no zone starts a cutscene. Finish a character switch before the cutscene:
+        // the end of the switch would activate the camera of the character's zone.
         if (_switchTarget is { } target && !_cameraZones.Exists(zone => ReferenceEquals(zone.VirtualCamera, virtualCamera))) FinishSwitch(target);
         virtualCamera.Object.SetActive(true);
         if (!_virtualCameras.Contains(virtualCamera)) _virtualCameras.Add(virtualCamera);

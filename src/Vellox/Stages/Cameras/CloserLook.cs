@@ -4,10 +4,11 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>
-/// Moves the camera closer to the player character when the player only watches for a while. Quest givers, and other targets to which the player can send the
-/// character, stay on the screen. The next touch restores the normal distance.
-/// </summary>
+/// <summary>Moves the camera closer to the player character when the player only watches for a while.</summary>
+/// <remarks>
+/// Quest givers, and other targets to which the player can send the character, stay on the screen.
+/// The next touch restores the normal distance.
+/// </remarks>
 public sealed class CloserLook : Component
 {
     /// <summary>
@@ -50,10 +51,8 @@ public sealed class CloserLook : Component
         _framing?.OffsetScale = 1 + (_nearest - 1) * Ease.InOutSine.At(_nearness);
     }
 
-    /// <summary>
-    /// Finds the targets that have to stay in view while the camera moves closer. Includes targets that are only partly visible at the edge of the screen: when
-    /// the camera moves closer, even less of them would be visible.
-    /// </summary>
+    /// <summary>Finds the targets that have to stay in view while the camera moves closer.</summary>
+    /// <remarks>This includes targets at the edge of the screen that are only partly visible: a closer camera would show even less of them.</remarks>
     private void FindTargets()
     {
         _nextCheckTime = Clock.Time + SecondsBetweenChecks;
@@ -69,10 +68,8 @@ public sealed class CloserLook : Component
         return true;
     }
 
-    /// <summary>
-    /// Returns whether the camera can't move closer, because a target is at the edge of the screen and would disappear. Returns false for targets that are
-    /// already outside the screen, because the character has left them behind.
-    /// </summary>
+    /// <summary>Returns whether a target is so close to the edge of the screen that it would disappear if the camera moved closer.</summary>
+    /// <remarks>Returns false for targets that are already outside the screen, because the character has left them behind.</remarks>
     private bool IsAtEdge(Vector3 position) => IsInView(position, margin: 0) && !(IsInView(position, Margin) && IsInView(position + new Vector3(0, MarkerHeight, 0), Margin));
 
     private bool IsInView(Vector3 point, float margin) => _camera!.WorldToViewport(point) is { Z: > 0 } viewport && Math.Min(viewport.X, viewport.Y) > margin && Math.Max(viewport.X, viewport.Y) < 1 - margin;
