@@ -13,7 +13,7 @@ using PayoffState = Kestry.Vellox.Activities.PayoffState;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>A mission that only one of the characters can do: it follows a trail from an NPC to a reward.</summary>
+/// <summary>A mission for one particular character, which follows a trail from an NPC to a reward.</summary>
 /// <remarks>
 /// If the player walks away or switches characters, the same trail is offered again.
 /// After a completed trail, there is a cooldown before the next one.

@@ -148,8 +148,8 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
-            // The navigator target is an object that marks the destination of a character. It is still at the destination of the previous character. Disable
-            // the agent while the new character gets this object, so that the character does not walk there.
+            // The navigator target marks the destination of a character. It is still at the destination of the previous character.
+            // Disable the agent while the new character gets this target, so that the character does not walk there.
             navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
@@ -238,10 +238,8 @@ public sealed class StageCharacterManager
         else if (character.SceneObject is { } sceneObject) sceneObject.Transform.Position = position;
     }
 
-    /// <summary>
-    /// If the previous character stands where an activity begins, swaps the positions of the previous and the new character, because the activity may be
-    /// intended for the new character.
-    /// </summary>
+    /// <summary>Swaps the positions of the previous and the new character if the previous one stands where an activity begins.</summary>
+    /// <remarks>The activity may be intended for the new character.</remarks>
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
         var position = previous.Position;
@@ -291,8 +289,8 @@ public sealed class StageCharacterManager
     }
 
     /// <param name="initialProbeSet">
-    /// True for the first character in a stage. This character is moved to the probe, the object around which the stage is loaded. For any other character, the
-    /// probe is moved to the character.
+    /// True for the first character in a stage: it is moved to the probe, the object around which the stage is loaded.
+    /// For any other character, the probe is moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {

@@ -28,8 +28,8 @@ public static class Features
         foreach (var feature in Feature.All) feature.AddFormatters();
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;
-        // Hold back analytics events until the player has confirmed the legal notice, which the game shows at its start. Apps without a legal notice do not set
-        // this, and send their events immediately.
+        // Hold back analytics events until the player has confirmed the legal notice at the start of the game.
+        // Apps without a legal notice do not set this, and send their events immediately.
         App.Starting += static () => EventSender.IsOnHold = static () => LegalRequirementsManager.IsPopupPending;
     }
 }

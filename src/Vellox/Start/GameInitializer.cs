@@ -16,10 +16,8 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Initialization;
 
-/// <summary>
-/// Creates services when the framework has been initialized. The services exist until the game quits. If one of them fails, the error is logged, and the game
-/// runs without it.
-/// </summary>
+/// <summary>Creates services when the framework has been initialized. They exist until the game quits.</summary>
+/// <remarks>If a service fails, the error is logged, and the game runs without it.</remarks>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 {
     private const string LaunchCountKey = "LaunchCount";

@@ -107,10 +107,8 @@ internal sealed class TokenGroup
         _failureCount = 0;
     }
 
-    /// <summary>
-    /// Returns the tokens of a formation when each of them has been created or could not be created. Returns null until then, or if none could be created.
-    /// Resets the number of failures for the next formation.
-    /// </summary>
+    /// <summary>Returns the tokens of a formation when each of them has been created or could not be created.</summary>
+    /// <remarks>Returns null until then, or if none could be created. Resets the number of failures for the next formation.</remarks>
     private List<IToken>? Complete(int expected)
     {
         if (_tokens.Count + _failureCount != expected) return null;

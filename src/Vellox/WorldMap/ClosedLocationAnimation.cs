@@ -13,10 +13,8 @@ public sealed class ClosedLocationAnimation : Component
     private float _breathTime;
     private int _breaths;
 
-    /// <summary>
-    /// Closed locations on the map look asleep, and snore after every few breaths. Each location starts with a different number of breaths, so that they do not
-    /// snore at the same time.
-    /// </summary>
+    /// <summary>Closed locations on the map look asleep, and snore after every few breaths.</summary>
+    /// <remarks>Each location starts with a different number of breaths, so that they do not snore at the same time.</remarks>
     protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
 
     protected override void Update()

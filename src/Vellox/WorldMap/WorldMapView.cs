@@ -15,10 +15,8 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>
-/// The map, on which the player chooses a location. While the map is open, the stage beneath it is paused. If the player chooses the current location, the
-/// character moves to its entrance.
-/// </summary>
+/// <summary>The map, on which the player chooses a location. While the map is open, the stage beneath it is paused.</summary>
+/// <remarks>If the player chooses the current location, the character moves to its entrance.</remarks>
 public sealed class WorldMapView : View
 {
     private const string HubButtonLocation = "Worldmap";

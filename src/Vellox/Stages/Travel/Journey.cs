@@ -8,10 +8,11 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>
-/// The change to another stage: shows its loading screen, notifies the old stage, and triggers the action of the flow graph that opens the new stage. Only one
-/// journey can be in progress. If the player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.
-/// </summary>
+/// <summary>The change to another stage. Only one journey can be in progress.</summary>
+/// <remarks>
+/// <para>Shows the loading screen of the new stage, notifies the old stage, and triggers the action of the flow graph that opens the new stage.</para>
+/// <para>If the player has chosen a destination on the map and the character then walks into an exit, the exit is ignored.</para>
+/// </remarks>
 public static class Journey
 {
     private static (string FlowAction, Action Trigger, bool IsByExit)? s_pending;
@@ -31,10 +32,8 @@ public static class Journey
     private static bool IsCurrentStage(string flowAction) =>
         !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
 
-    /// <summary>
-    /// Moves the character to another position in the current stage. A view that covers the stage is closed when the loading screen is visible, or immediately
-    /// if nothing has to be loaded at the new position.
-    /// </summary>
+    /// <summary>Moves the character to another position in the current stage, and closes any view that covers the stage.</summary>
+    /// <remarks>The view is closed when the loading screen is visible, or immediately if nothing has to be loaded at the new position.</remarks>
     private static bool MoveWithinStage(Theatre.Stage stage, Tag? spawnPoint)
     {
         var screens = CoreServices.Get<ILoadingScreensService>();

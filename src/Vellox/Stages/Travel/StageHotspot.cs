@@ -81,17 +81,15 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     private static bool IsHeldTouchLeading => CharacterUtilities.ActiveNavigator is { Target.IsMoving: true };
 
-    /// <summary>
-    /// True if the character only walks through the exit, on its way to a destination that the player has tapped. False if that destination is near the exit,
-    /// because a tap on the gate of the exit may hit the ground behind it.
-    /// </summary>
+    /// <summary>True if the character only walks through the exit, on its way to a destination that the player has tapped.</summary>
+    /// <remarks>False if that destination is near the exit, because a tap on the gate of the exit may hit the ground behind it.</remarks>
     private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Agent: { HasPath: true } agent }
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey if a character is already inside this exit, and the player sends it here again or points at the exit with a held touch. The character may
-    /// have stopped here without starting the journey, for example because the map was opened or a cutscene started.
+    /// Starts the journey of a character that is already inside this exit, if the player sends it here again or points at the exit with a held touch.
     /// </summary>
+    /// <remarks>The character may have stopped here without starting the journey, for example because the map was opened or a cutscene started.</remarks>
     protected override void Update()
     {
         if (_isCharacterLed) StartIfPointedAt();
@@ -112,7 +110,9 @@ public sealed class StageHotspot : Hotspot, IStageExit
         BeginJourney();
     }
 
-    /// <summary>Returns whether a position is in this exit, or behind it as seen from the camera: a touch on the gate of the exit may hit the ground there.</summary>
+    /// <summary>
+    /// Returns whether a position is in this exit, or behind it as seen from the camera: a touch on the gate of the exit may hit the ground there.
+    /// </summary>
     private bool IsAtExit(Vector3 position)
     {
         var offset = (position - Transform.Position).WithY(0);

@@ -4,18 +4,17 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>
-/// Marks an exit while the player has never visited its destination, or there are new items. Only the most important exits are marked at the screen edge,
-/// because too many arrows would confuse a new player. Exits to new items are the most important ones, followed by the nearest exits.
-/// </summary>
+/// <summary>Marks an exit if the player has never visited its destination, or if there are new items.</summary>
+/// <remarks>
+/// Only the most important exits are marked at the screen edge, because too many arrows would confuse a new player.
+/// Exits to new items come first, followed by the nearest exits.
+/// </remarks>
 public sealed class StageHotspotMarker : Component
 {
     private const float SecondsBetweenUpdates = 0.5f;
     private const int MaxOffScreenMarkers = 2;
-    /// <summary>
-    /// Metres that are subtracted from the distance to an exit, so that it counts as nearer. The first value applies if there are new items at the destination,
-    /// the second one if the exit is already marked.
-    /// </summary>
+    /// <summary>Metres that are subtracted from the distance to an exit, so that it counts as nearer.</summary>
+    /// <remarks>The first value applies if there are new items at the destination, the second one if the exit is already marked.</remarks>
     private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 
     private static readonly List<StageHotspotMarker> s_all = [];

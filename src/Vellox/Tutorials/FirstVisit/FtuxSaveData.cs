@@ -40,10 +40,8 @@ public sealed class FtuxSaveDataReader
         IsDollhouseFtuxCompleted = _saveManager.Load(FtuxSaveKeys.DollhouseFtuxCompleted, false) || _saveManager.ContainsKey(FurnishedRoom) && !_saveManager.ContainsKey(FtuxSaveKeys.DollhouseFtuxReached)
     };
 
-    /// <summary>
-    /// True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in separate files. The flags must have been lost.
-    /// The first tutorial must not run again, because it would reset the rewards.
-    /// </summary>
+    /// <summary>True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in separate files.</summary>
+    /// <remarks>The flags must have been lost. The first tutorial must not run again, because it would reset the rewards.</remarks>
     private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
         && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
 }
@@ -68,8 +66,8 @@ public sealed class FtuxSaveDataWriter
     }
 
     /// <remarks>
-    /// If the key does not exist yet, only <c>true</c> is saved. A new <c>false</c> would be uploaded to the cloud. There, it could replace a <c>true</c> from
-    /// another device on which the player has already completed the tutorial.
+    /// If the key does not exist yet, only <c>true</c> is saved. A new <c>false</c> would be uploaded to the cloud.
+    /// There, it could replace the <c>true</c> of another device on which the player has completed the tutorial.
     /// </remarks>
     private void Write(string key, bool isCompleted)
     {

@@ -237,8 +237,8 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        // This has to come after the call above, which starts the reminder to go to the NPC. If the character is already there, enabling the trail starts the
-        // mission immediately, and that stops the reminder.
+        // Enable the trail after the reminder to go to the NPC has been started above.
+        // If the character is already there, this starts the mission immediately, which stops the reminder.
         _tansySkill.EnableActivity();
     }
 
@@ -251,10 +251,8 @@ public sealed partial class FtuxService
         SkipStep("trail", _pathStepEndTrigger);
     }
 
-    /// <summary>
-    /// Called a fixed time after the NPC has started to speak. Its introduction has usually ended by then, and the camera follows the trail immediately.
-    /// Otherwise, the camera follows the trail when the introduction has ended.
-    /// </summary>
+    /// <summary>Called a fixed time after the NPC has started to speak. The camera follows the trail as soon as the NPC's introduction has ended.</summary>
+    /// <remarks>The introduction has usually ended before this call.</remarks>
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;

@@ -99,8 +99,8 @@ public sealed partial class FtuxService
     }
 
     /// <remarks>
-    /// Can be called before the data of the tutorial has been loaded. This data contains the tag by which the props are found. The props are therefore
-    /// activated or deactivated as soon as the data has been loaded.
+    /// Can be called before the data of the tutorial has been loaded. The props are then activated or deactivated after loading,
+    /// because the data contains the tag by which they are found.
     /// </remarks>
     public void SetDraggablePropsActive(bool isActive)
     {

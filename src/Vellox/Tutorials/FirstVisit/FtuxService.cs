@@ -12,10 +12,12 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>
-/// The tutorial for the player's first visit to the town: a cutscene, the first walk, the first shimmer, the first trail and the first gift. Everything
-/// else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts from the beginning.
-/// </summary>
+/// <summary>The tutorial for the player's first visit to the town.</summary>
+/// <remarks>
+/// <para>It consists of a cutscene, the first walk, the first shimmer, the first trail and the first gift.</para>
+/// <para>Everything else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts from the
+/// beginning.</para>
+/// </remarks>
 public sealed partial class FtuxService : IFtuxService, IDisposable
 {
     private const string FtuxDataPath = "Ftux/FirstVisit";
@@ -163,10 +165,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         BeginFtux();
     }
 
-    /// <summary>
-    /// Starts the tutorial. Don't call this while the tutorial is running: it would continue, but count as not running, and the next call would start it again
-    /// from the beginning.
-    /// </summary>
+    /// <summary>Starts the tutorial. Don't call this while the tutorial is running.</summary>
+    /// <remarks>The tutorial would continue, but count as not running, and the next call would start it again from the beginning.</remarks>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;

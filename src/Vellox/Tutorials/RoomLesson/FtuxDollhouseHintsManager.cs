@@ -6,10 +6,8 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>
-/// Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time. A hint can be requested before the pointers
-/// have loaded, and appears when they have.
-/// </summary>
+/// <summary>Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time.</summary>
+/// <remarks>A hint can be requested before the pointers have loaded, and appears when they have.</remarks>
 public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand = 0, Brush = 1 }

@@ -4,10 +4,8 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>
-/// Adds the props with which the room tutorial begins. They belong to the player from then on, and are saved like all other props. So this component adds
-/// nothing if the tutorial has already been completed.
-/// </summary>
+/// <summary>Adds the props with which the room tutorial begins. Does nothing if the tutorial has already been completed.</summary>
+/// <remarks>The props belong to the player from then on, and are saved like all other props.</remarks>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
     [Authored] private EditModePropProxy[] _ftuxDollhouseProxies = [];

@@ -17,10 +17,8 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>
-/// Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a wall. Each change is saved immediately.
-/// If the player leaves early, the next visit continues with the same step. The tutorial is complete after the painting.
-/// </summary>
+/// <summary>Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a wall.</summary>
+/// <remarks>Each change is saved immediately. If the player leaves early, the next visit continues with the same step.</remarks>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
     private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
