@@ -116,11 +116,16 @@ def pointer():
     return p
 
 
-def button():
+def button(colour="teal"):
     p = Paper(256, 256, GRAIN)
-    p.piece(lambda: p.disc(128, 112, 74), "teal", thick=0)
+    p.piece(lambda: p.disc(128, 112, 74), colour, thick=0)
     p.stitch(lambda: p.disc(128, 112, 64), width=4)
     return p
+
+
+def button_plum():
+    """For the first tutorial, whose marker must stand out from teal parasols."""
+    return button("plum")
 
 
 def signpost():
@@ -292,5 +297,5 @@ def clock_last():
 
 
 OUT.mkdir(parents=True, exist_ok=True)
-for draw in (mark, glow, stitches, wool, pointer, button, signpost, signboard, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clock_last):
+for draw in (mark, glow, stitches, wool, pointer, button, button_plum, signpost, signboard, news, way_beach, way_garden, way_nimbrel_heights, way_crystal_lumenhall, way_saltmere_bay, way_flight_show, speech, search, rays, clock, clock_last):
     draw().surface.write_to_png(str(OUT / f"{draw.__name__.title().replace('_', '')}.png"))

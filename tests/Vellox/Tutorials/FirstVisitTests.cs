@@ -146,6 +146,21 @@ public sealed class FirstVisitTests : IDisposable
         Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", voiceovers);
     }
 
+    [Fact]
+    public void Hand_shows_where_to_tap_while_the_player_hesitates()
+    {
+        var mat = WatchIntro();
+        var hand = mat.Transform.FindBelow("Hand")!.Object.Get<SpriteRenderer>()!;
+        play.StepFor(2.5f);                                 // the arrow appeared 4 seconds ago
+        Assert.Equal(0, hand.Color.A);
+        play.StepFor(1.5f);
+        Assert.Equal(1, hand.Color.A);
+        Assert.True(IsInView(hand.Transform.Position));
+        play.Hand.Tap(Play.PointOf(mat.Transform.FindBelow("Star")!.Object));
+        play.StepFor(1);
+        Assert.Equal(0, hand.Color.A);
+    }
+
     /// <summary>Taps the lower half of the shimmer. No lantern may hide it.</summary>
     [Fact]
     public void Tapping_the_first_shimmer_collects_it()
@@ -214,7 +229,7 @@ public sealed class FirstVisitTests : IDisposable
         var mat = WatchIntro();
         play.StepFor(20);                                   // the player hesitates
         foreach (int side in (int[])[-1, 1]) Assert.True(IsInView(mat.Transform.Position + new Vector3(side, 0, 0)));
-        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(-3.5f, 0, -1)).XY());     // the voiceover says "Tap on the path", which is wider than the mat
+        play.Hand.Tap(Camera.Main!.WorldToScreen(mat.Transform.Position + new Vector3(3, 0, -1)).XY());     // the voiceover says "Tap on the path", which is wider than the mat
         play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12);
         play.StepFor(2);
         MoveTo(new(-22, 0, 1));                             // past all shimmer

@@ -102,8 +102,8 @@ public sealed partial class FtuxService
     private void ShowWithCharacter(Transform goal)
     {
         if (GetActiveCharacter() is not { } character || Find(FtuxTags.FtuxPathStepGroupTarget) is not { } target || target.Get<TargetGroup>() is not { } group) return;
-        group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (goal, 2, 1)];
-        SwitchCameraTarget(target, FtuxTags.FtuxShimmerStepTag);
+        group.Members = [(character.SceneObject!.Transform, 1, 0.5f), (goal, 1, 1)];
+        SwitchCameraTarget(target, goal.Object.InChildren<VirtualCamera>());
     }
 
     private void OnNavigatablePropTapped(Prop prop)

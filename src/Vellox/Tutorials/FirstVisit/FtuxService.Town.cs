@@ -142,9 +142,11 @@ public sealed partial class FtuxService
         }
     }
 
-    private VirtualCamera? SwitchCameraTarget(SceneObject target, Tag cameraTag)
+    private VirtualCamera? SwitchCameraTarget(SceneObject target, Tag cameraTag) => SwitchCameraTarget(target, _componentLocator.GetNearest<VirtualCamera>(cameraTag, Vector3.Zero));
+
+    private static VirtualCamera? SwitchCameraTarget(SceneObject target, VirtualCamera? camera)
     {
-        if (CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras || _componentLocator.GetNearest<VirtualCamera>(cameraTag, Vector3.Zero) is not { } camera) return null;
+        if (camera == null || CoreServices.Get<ICameraService>() is not { IsBrainNull: false } cameras) return null;
         camera.Follow = target.Transform;
         cameras.SetZonesCanGrabControl(false);
         cameras.SwitchTo(camera);
