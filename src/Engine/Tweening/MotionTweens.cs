@@ -48,7 +48,7 @@ internal sealed class JumpTween : Tween
     {
         (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        // This was true when the tween was created. Earlier tweens of a sequence may have moved the object since then, so that it has to jump back.
+        // isOnTheSpot was determined when the tween was created. Earlier tweens of the same sequence may have moved the object since then, so check again.
         isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 
@@ -101,7 +101,7 @@ internal sealed class PathTween : Tween
         MeasureDistances();
     }
 
-    /// <summary>The tween has not read its start position yet, so the points of a relative path are still offsets from that position.</summary>
+    /// <summary>Measures the path before the tween starts. Until then, the points of a relative path are offsets from the start position.</summary>
     private protected override void Measure()
     {
         points[0] = IsRelative ? default : transform.Position;

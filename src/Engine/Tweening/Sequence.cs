@@ -7,7 +7,7 @@ public sealed class Sequence : Tween
     private readonly record struct Part(double Start, double End, Tween? Tween, Action? Callback);
 
     private readonly List<Part> parts = [];                 // sorted by start time, then in the order in which they were added
-    private double lastStart;                               // start time of the part that was appended last
+    private double lastStart;                               // start time of the tween, callback or interval that was appended last
     private double position;                                // seconds into the current loop
     private int loop;
     private int resets;                                     // number of rewinds; an update stops if one of its callbacks has rewound the sequence
@@ -18,7 +18,7 @@ public sealed class Sequence : Tween
     // ---- Build ----
 
     public Sequence Append(Tween tween) => Insert(lastStart = LoopDuration, tween);
-    /// <summary>Adds a tween that starts at the same time as the part that was appended last.</summary>
+    /// <summary>Adds a tween that starts at the same time as the tween, callback or interval that was appended last.</summary>
     public Sequence Join(Tween tween) => Insert(lastStart, tween);
     public Sequence Insert(float at, Tween tween) => Insert((double)at, tween);
     public Sequence AppendCallback(Action callback) => Insert(lastStart = LoopDuration, callback);

@@ -151,8 +151,11 @@ public abstract class Tween : IWait
         hasStarted = isAtEnd = false;
     }
 
-    /// <summary>Stops the tween where it is, without calling <c>OnComplete</c>. Visual offsets, such as those of punches and shakes, are reset.</summary>
-    /// <param name="complete">Jumps to the end first, and calls <c>OnComplete</c>.</param>
+    /// <summary>
+    /// Stops the tween. By default, the animated value stays as it is, and <c>OnComplete</c> is not called. Visual offsets, such as those of punches and
+    /// shakes, are reset.
+    /// </summary>
+    /// <param name="complete">If true, jumps to the end first, and calls <c>OnComplete</c>.</param>
     public void Kill(bool complete = false)
     {
         if (complete) Complete();
@@ -288,7 +291,7 @@ public abstract class Tween : IWait
             int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
             SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
             if (!IsAlive || !hasStarted) return;
-            if (updated is { } callback) callback();         // an exception ends the tween, because it would be thrown again in every frame
+            if (updated is { } callback) callback();         // an exception in the callback ends the tween; otherwise it would be thrown again in every frame
             if (!IsAlive || !hasStarted) return;
             bool hasJustEnded = isEnd && !isAtEnd;
             isAtEnd = isEnd;

@@ -63,7 +63,7 @@ public static class Tweens
 
     private static void Step(bool isLate)
     {
-        // The count is read only once, so that tweens that are created by callbacks in this loop have to wait for the next one.
+        // Read the count only once, so that this loop does not update tweens that are created while it is running.
         for (int i = 0, count = alive.Count; i < count; i++)
             if (alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
             {

@@ -23,9 +23,9 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
 }
 
 /// <summary>Adds to the current position, rotation or scale instead of replacing it, so several tweens can change the same object at the same time.</summary>
-/// <remarks>For example, two quarter turns that overlap add up to a half turn.</remarks>
+/// <remarks>For example, if two tweens each turn an object by 90 degrees at the same time, the object turns by 180 degrees.</remarks>
 /// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
-/// <param name="addChange">Changes the property. The arguments are the progress up to which it was already changed, and the new progress, from 0 to 1.</param>
+/// <param name="addChange">Applies the next part of the change. The arguments are the previous progress and the new progress, from 0 to 1.</param>
 internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
     private Vector4 from;

@@ -121,9 +121,7 @@ public sealed class VideoPlayer : Component
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
     /// <summary>Selects a track, and plays it through an audio source.</summary>
-    /// <remarks>
-    /// The volume, mute setting and filters of the source then also apply to the video. Pausing the source pauses the sound of the video.
-    /// </remarks>
+    /// <remarks>The volume, mute setting and filters of the audio source apply to the sound of the video. Pausing the source pauses this sound.</remarks>
     public void TrackTarget(int track, AudioSource? source)
     {
         bool hasNewTarget = sound.Target != source;
@@ -186,7 +184,7 @@ public sealed class VideoPlayer : Component
             Log.Warning($"VideoPlayer \"{Name}\" is disabled, so it plays nothing; enable it first", this);
             return;
         }
-        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // if no video is set, this raises an error
+        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // raises the event Error if no video is set
         if (!wantsToPlay) playCallTime = AudioClock.Dsp;
         wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();

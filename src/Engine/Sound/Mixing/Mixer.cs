@@ -36,7 +36,8 @@ internal sealed class Mixer
 
     public void Pull(Span<float> samples)
     {
-        // The frame loop calls this method while the audio device doesn't work. If the device recovers, both may call it at once. One of them gets silence.
+        // The audio device calls this method. While the device doesn't work, the frame loop calls it instead. When the device recovers, the two calls can
+        // overlap: then one of them returns silence.
         if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
