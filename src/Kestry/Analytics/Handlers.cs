@@ -1,6 +1,6 @@
 namespace Kestry.Analytics;
 
-// Handlers receive the telemetry on this device, for example to display it in a developer console.
+// Implementations of these interfaces receive the telemetry on this device, for example to display it in a developer console.
 
 public interface IEventHandler
 {

@@ -44,7 +44,7 @@ public class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Ignore all characters but the requested one. If no descriptor has this ID, the character is the requested one, but its template contains a wrong ID.
+        // Ignore characters that were not requested. But a character with an unknown ID is the requested one: its template contains a wrong ID.
         if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

@@ -29,7 +29,7 @@ public interface ICharactersService
     ICharacterDescriptor? GetDescriptor(string id);
     ICharacterDescriptor? GetDescriptor(string id, Dictionary<string, object?>? parameters);
 
-    /// <summary>Does nothing if the character is already being loaded.</summary>
+    /// <summary>Starts loading a character, unless it is already being loaded.</summary>
     void Load(string id);
     void Load(string id, Dictionary<string, object?>? parameters);
     void Unload(ICharacter character);

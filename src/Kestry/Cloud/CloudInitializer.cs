@@ -8,7 +8,7 @@ public sealed class CloudSettings : ModuleSettings;
 /// <summary>Starts cloud saving. Has to run before the modules that wait for the initial download, such as localization.</summary>
 public sealed class CloudInitializer : ModuleInitializer<CloudSettings>
 {
-    // Always false, so that no other module can depend on this one: remote configuration can disable cloud saving.
+    // Remote configuration can disable cloud saving, so no other module may depend on it. Returning false makes the initialization of such a module fail.
     public override bool IsModuleInitialized => false;
 
     protected override void InitializeModule()

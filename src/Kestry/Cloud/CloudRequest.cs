@@ -70,7 +70,7 @@ public static class CloudRequest
 
     private static CloudRequestError InvalidResponse(string operation) => new($"invalid response to \"{operation}\"", WebResult.DataError, 0);
 
-    /// <summary>Reads the values of these keys, or of all keys in the table if none are listed.</summary>
+    /// <summary>Reads the values of the keys in <paramref name="tableKey"/>. If it contains no keys, reads all values of this table.</summary>
     public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(ReadOperation, url, userId, "", "", tableKey, completed, error);
 

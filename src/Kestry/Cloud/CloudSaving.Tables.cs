@@ -35,11 +35,10 @@ public sealed partial class CloudSaving
             {
                 MarkAsEncrypted(key);
                 if (!IsSaved(key)) continue;
-                // True if the key is new, or if an earlier version of the app has downloaded its value without saving that it did.
+                // No "sent" flag is saved if the key is new, or if its value was downloaded by an earlier version of the app, which did not save this flag.
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // The service may have a newer value. So repeat the initial download, which replaces the local value, or uploads it if the service has
-                    // none.
+                    // The service may have a newer value, so repeat the initial download. If the service has no value, the local one is uploaded.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
@@ -56,8 +55,8 @@ public sealed partial class CloudSaving
         // If no value of this type is saved, loading returns the default. To detect this, load the value with two different defaults, and compare the results.
         var value = Read(defaultValue: 0);
         if (value != Read(defaultValue: 1)) return null;
-        // An encrypted number may have been saved as text, which loading converts to a number. Reject the value if the number differs from the text, such as
-        // 815 from "0815".
+        // An encrypted number may have been saved as text. For example, loading the text "0815" as a number returns 815. Reject the value if it differs from
+        // the saved text.
         return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
         string? Read(int defaultValue) => key.Type switch
@@ -116,8 +115,8 @@ public sealed partial class CloudSaving
         declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
     /// <summary>
-    /// Returns the received value as text. Returns null if it does not have the type that <see cref="CloudKeys"/> declares for its key, even if it has the type
-    /// that the server states.
+    /// Returns the received value as text, or null if it does not have the type that <see cref="CloudKeys"/> declares for its key. The declared type takes
+    /// precedence over the type that the server states.
     /// </summary>
     private static string? TextOf(KeyValue received, KeyValue declared)
     {

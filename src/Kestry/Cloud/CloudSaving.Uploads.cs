@@ -43,7 +43,7 @@ public sealed partial class CloudSaving
     /// <summary>Logs a warning if a saved key is probably misspelt. Only the values of keys in <see cref="CloudKeys"/> are synchronized.</summary>
     private void WarnIfMisspelt(string key)
     {
-        // If a similar key is declared, but was never saved, it is probably the one that was meant.
+        // If a declared key has a similar name, but was never saved, one of the two names is probably misspelt.
         foreach (var declared in _tables.SelectMany(static table => table.SaveKeys))
             if (!HasValue(declared) && Spelling.Hint(declared.KeyName, [key]) is { Length: > 0 } hint)
                 Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": \"{declared.KeyName}\" was never saved{hint}");

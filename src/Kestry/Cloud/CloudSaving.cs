@@ -9,7 +9,7 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices.</summary>
-/// <remarks>After an installation, the service's values are downloaded once. From then on, local changes are uploaded.</remarks>
+/// <remarks>After the app has been installed, the saved values are downloaded from this service once. From then on, local changes are uploaded.</remarks>
 public sealed partial class CloudSaving : ICloudSaving
 {
     public const string LogTag = "CloudSaving";

@@ -47,7 +47,7 @@ public readonly struct StreamedBundleHeader
     public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 
-/// <summary>The format number has four bytes. Each of them is the first byte of another 32-bit word.</summary>
+/// <summary>The four bytes of the format number are not adjacent: each of them is followed by three other bytes.</summary>
 [StructLayout(LayoutKind.Explicit, Size = 46)]
 public readonly struct RawBundleHeader
 {

@@ -92,7 +92,7 @@ public sealed class EventSender : IAmplitudeSdk
     private static byte[] Serialize(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
     /// <summary>Removes the oldest event that contains no changes of user properties. If all events contain changes, removes the oldest one.</summary>
-    /// <remarks>Each change of a user property is sent in only one event, and would be lost with that event.</remarks>
+    /// <remarks>Each change of a user property is sent with only one event. If this event were removed, the change would be lost.</remarks>
     private void DropOldest() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
 
     private void AddChange(string operation, string name, object value)
@@ -114,7 +114,7 @@ public sealed class EventSender : IAmplitudeSdk
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _nextSendTime) return;
         if (IsOnHold())
         {
-            _nextSendTime = Clock.UnscaledTime + SendInterval;      // not in each frame: to decide whether events may be sent, the game looks up texts and saved values
+            _nextSendTime = Clock.UnscaledTime + SendInterval;      // don't call IsOnHold() in each frame, because it has to look up texts and saved values
             return;
         }
         _unconfirmed = [.. _waiting];

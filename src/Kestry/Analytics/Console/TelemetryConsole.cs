@@ -95,9 +95,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     }
 
     /// <summary>Sends the names of all collected events by email.</summary>
-    /// <param name="isQaEmail">
-    /// If true, each event is followed by the text that <see cref="KestryTelemetry.TelemetryEventNames"/> contains for its name.
-    /// </param>
+    /// <param name="isQaEmail">If true, each name is followed by "(1)" if the event ignores whitelists, otherwise by "(0)".</param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();

@@ -28,7 +28,9 @@ namespace Kestry.Analytics.Events
 namespace Kestry.Analytics.Services
 {
     /// <summary>Creates and logs events that have their own class.</summary>
-    /// <remarks>Until an event is logged, there is only one object of its class. All callers get this object, and can add properties to it.</remarks>
+    /// <remarks>
+    /// <see cref="Create{T}"/> and <see cref="Get{T}"/> return the same object until the event is logged, so that several callers can add properties to it.
+    /// </remarks>
     public interface IEventService
     {
         T Create<T>() where T : IEvent, new();

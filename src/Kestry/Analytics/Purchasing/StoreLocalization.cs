@@ -16,7 +16,7 @@ public sealed class StoreLocale(string countryCode, string currencyCode, Func<de
 }
 
 /// <summary>Provides the country and currency of the user's app store account. They do not depend on the language of the device.</summary>
-/// <remarks>On a desktop computer, which has no app store account, the region of the computer is used instead.</remarks>
+/// <remarks>A desktop computer has no app store account, so the country is the region that is set on the computer.</remarks>
 public static class StoreLocalization
 {
     public const string UnknownCountryCode = "XX", UnknownCurrencyCode = "XXX";

@@ -52,7 +52,9 @@ public abstract class TelemetryService
     }
 
     /// <summary>Sends an event if the service accepts it. Otherwise, logs once that the event is not sent.</summary>
-    /// <remarks>The log message helps developers who add an event: the list of accepted events can be on a server, where they do not see it.</remarks>
+    /// <remarks>
+    /// The log message is for developers who have added an event, but have not added it to the list of accepted events, which can be on a server.
+    /// </remarks>
     public void LogIfAllowed(string eventName, Dictionary<string, string>? parameters)
     {
         if (CanLogEvent(eventName)) LogEvent(eventName, parameters);

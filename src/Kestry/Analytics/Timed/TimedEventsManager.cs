@@ -41,7 +41,9 @@ public sealed class TimedEventsManager : IDisposable
     /// <summary>The interval in seconds at which all events are reported, or 0 to disable it.</summary>
     public float AutoFlushInterval { get; set; }
     /// <summary>An event is reported as soon as it has run for this many seconds, even if it has not ended.</summary>
-    /// <remarks>If an event ends earlier, it is not reported yet: its time is kept, and continues when the event is started again.</remarks>
+    /// <remarks>
+    /// If an event ends before it has run for this many seconds, it is not reported. But its time is kept, and continues when the event is started again.
+    /// </remarks>
     public float FlushThreshold { get; set; }
 
     public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")

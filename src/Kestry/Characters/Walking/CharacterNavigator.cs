@@ -8,7 +8,7 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    // In metres, measured from this character's destination. An idle character that is nearer than MinDistanceToDestination steps aside, to StepAsideDistance.
+    // In metres. If an idle character is nearer to the destination than MinDistanceToDestination, it steps aside, to a distance of StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
@@ -102,7 +102,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             if (offset.Length() >= MinDistanceToDestination) continue;
             bool wasSent = agent.WasSent;
             agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
-            // Setting the destination has changed this to true. But this character only steps aside, and the player has not sent it anywhere.
+            // Setting the destination has also set WasSent to true. Restore it: this character only steps aside, and the player has not sent it anywhere.
             agent.WasSent = wasSent;
         }
     }

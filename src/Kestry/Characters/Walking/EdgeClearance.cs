@@ -1,7 +1,9 @@
 namespace Kestry.Characters;
 
 /// <summary>Keeps destinations away from the edge of the navigation mesh.</summary>
-/// <remarks>The mesh only leaves space for the width of a character. A character that walks up to a wall also needs space for its head.</remarks>
+/// <remarks>
+/// The mesh only leaves space for the width of a character's body. At the edge, the head of a character that faces a wall would be inside the wall.
+/// </remarks>
 public static class EdgeClearance
 {
     private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
@@ -14,8 +16,7 @@ public static class EdgeClearance
         if (clearance >= MinClearance) return destination;
         // If the destination is exactly on the edge, use the direction from the requested position, which points into the mesh.
         var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
-        // In a narrow lane, the new position can be too close to the opposite edge. So only use the new position if it is farther from its nearest edge than
-        // the old position is.
+        // In a narrow lane, moving away from one edge can bring the destination too close to the opposite one. So only move it if its clearance increases.
         return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 

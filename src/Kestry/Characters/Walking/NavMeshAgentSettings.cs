@@ -57,7 +57,7 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     [Authored] public bool UpdateUpAxis { get; set; }
     public Vector3 Velocity { get; set; }
 
-    /// <summary>Starts with the values of a new <see cref="Navigator"/>, so that content only has to contain the differences.</summary>
+    /// <summary>Starts with the values of a new <see cref="Navigator"/>. Content only has to set the values that differ from these.</summary>
     public NavMeshAgentSettings() => Read(new Navigator(), false);
 
     public NavMeshAgentSettings(INavMeshAgentSettings settings)

@@ -7,7 +7,7 @@ namespace Kestry.AssetDelivery;
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
 /// <summary>Lists the asset packs in the order in which they are downloaded, and the asset groups that are in the common pack.</summary>
-/// <remarks>Both lists are read from optional files. Without these files, all content is part of the app.</remarks>
+/// <remarks>The packs and the groups are read from two optional files. Without these files, all content is part of the app.</remarks>
 public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";

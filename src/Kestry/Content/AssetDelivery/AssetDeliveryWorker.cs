@@ -33,7 +33,7 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         ]);
     }
 
-    // A missing pack must not keep the app from starting.
+    // If a pack is missing, only logs an error, so that the app starts anyway.
     private void DownloadRequiredPacks(IReadOnlyList<string> packs)
     {
         Log.Debug("Checking and Downloading Required AssetPacks.");

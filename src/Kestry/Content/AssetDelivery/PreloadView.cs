@@ -23,8 +23,7 @@ public sealed class PreloadView : Component
     {
         _assetDeliveryService!.Object.KeepAcrossScenes();
         CoreServices.Set<IAssetDeliveryService>(_assetDeliveryService);
-        // This view usually starts the app, and is replaced by the next scene. If the app was started with another scene, keep that scene, and load the next
-        // one in addition.
+        // Usually, the next scene replaces the scene of this view. If the app was started with another scene, keep that one, and load the next in addition.
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");

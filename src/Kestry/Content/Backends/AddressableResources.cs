@@ -37,7 +37,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillLoaded = _unloadCalled && IsLoaded;        // true if Unload() was called, but the asset is still loaded, because Unload() first waits for copies that are being loaded
+        bool isStillLoaded = _unloadCalled && IsLoaded;        // true if Unload() was called, but is still waiting until all copies have finished loading
         _unloadCalled = false;
         if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)
@@ -61,7 +61,8 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override T? Instantiate() => null;
 
     /// <summary>
-    /// Creates a copy and passes it to the callback. If the handle has already been disposed, the callback receives null, and the method returns null.
+    /// Creates a copy of the asset, and passes it to the callback. If the handle has already been disposed, the callback receives null, and the method returns
+    /// null.
     /// </summary>
     public Handle<SceneObject>? InstantiateAsync(Action<SceneObject?>? instantiateComplete = null)
     {

@@ -106,7 +106,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         return Send();
     }
 
-    /// <summary>Runs an attempt. Has to end with <see cref="OnSuccess"/> or <see cref="OnFail"/>.</summary>
+    /// <summary>Performs the download. Overrides have to call <see cref="OnSuccess"/> or <see cref="OnFail"/> at the end.</summary>
     protected virtual IEnumerator Send()
     {
         var reason = FailReason.None;
@@ -121,7 +121,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        // A BulkRequest has no path of its own, and the failure of each of its files has already been logged.
+        // Don't log the failure of a BulkRequest, which has no path: the failure of each of its files has already been logged.
         if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
             Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
         End(reason);
@@ -298,7 +298,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
         bool isUpToDate = false;
         yield return CompareToServerHash(isEqual => isUpToDate = isEqual);
-        // The file may be missing in the local manifest if the app was killed right after the last download.
+        // If the app was killed right after an earlier download, the file may be missing in the local manifest. So add it now.
         if (isUpToDate) Record();
         else if (hasTimedOut) completed(FailReason.TimeOut);
         else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);

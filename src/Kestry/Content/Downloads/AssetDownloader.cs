@@ -12,7 +12,7 @@ public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
-    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each value is an object that identifies the current attempt
+    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each value identifies the current download attempt
     private readonly List<AssetDownloadRequest> _yieldedRequests = [], _pendingRequestQueue = [];
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 

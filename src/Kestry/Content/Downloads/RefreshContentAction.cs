@@ -23,7 +23,7 @@ public sealed class RefreshContentAction : ScriptableAction
         if (ExtraFile.Length > 0) DownloadDisplay.Show(ExtraFile);
     }
 
-    // When the app resumes, starts the updates again, because pausing the app has cancelled all downloads.
+    // Pausing the app cancels all downloads. When the app resumes, this method starts updating the downloaded files again.
     private static void OnPaused(bool isPaused)
     {
         if (!isPaused) ManifestManager.InitializeManifest();

@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Kestry.Downloads;
 
-/// <summary>Calculates the hashes of files, in lower-case hexadecimal digits. Empty if the file does not exist.</summary>
+/// <summary>Calculates the hashes of files, in lower-case hexadecimal digits. The hash of a missing file is an empty string.</summary>
 public static class CryptographyHelper
 {
     public static string Md5(string path) => Hash<MD5>(path);

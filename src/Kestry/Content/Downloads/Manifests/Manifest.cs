@@ -42,7 +42,7 @@ public sealed class LocalManifestData : ManifestData
     public bool Downloading { get; set; }
     public bool Exists { get; set; }
 
-    /// <summary>Copies the values of another entry, except for a hash or date that is not set there.</summary>
+    /// <summary>Copies the values of another entry. If the other entry has no hash or no date, the current one is kept.</summary>
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
@@ -156,7 +156,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public int ActiveDownloadCount => GetActiveDownloads().Count;
     public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
 
-    /// <exception cref="ArgumentException">The manifest already contains the file.</exception>
+    /// <exception cref="ArgumentException">Thrown if the manifest already contains the file.</exception>
     public void Add(string path, ManifestData data, bool saveImmediate)
     {
         Records.Add(path, new LocalManifestData(data));
@@ -164,7 +164,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>Copies the entry from the server's manifest, if there is one.</summary>
+    /// <summary>Adds a file with the hash and date from the server's manifest. Does nothing if that manifest does not list the file.</summary>
     public void AddFromServerManifest(string path, bool saveImmediate)
     {
         if (ManifestManager.ServerManifest?[path] is { } served) Add(path, served, saveImmediate);

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Downloads;
 
 /// <summary>Names a content file and its latest version on the server.</summary>
-/// <remarks>After the download, this entry is saved in a second file beside the content file, which shows which version is on the device.</remarks>
+/// <remarks>When the content file has been downloaded, a copy of this entry is saved beside it. The copy shows which version is on the device.</remarks>
 public sealed class ManifestEntry
 {
     public const string RequestExtension = ".manifest", AssetExtension = ".asset_manifest";

@@ -7,7 +7,7 @@ namespace Kestry.Downloads;
 public enum ManifestErrors { InternetNotAvailable = 0, ServerManifestMissing = 1, ServerMissingFile = 2, ServerNotAvailable = 3 }
 
 /// <summary>Compares the downloaded files with the server's manifest, and updates those that have changed.</summary>
-/// <remarks>Files that are new on the server are not downloaded until they are requested.</remarks>
+/// <remarks>Does not download files that are new on the server. These are downloaded when they are requested for the first time.</remarks>
 public static class ManifestManager
 {
     private const string LogTag = nameof(ManifestManager), BulkRequestTag = "ManifestManagerBulkRequest";
@@ -63,7 +63,7 @@ public static class ManifestManager
             return;
         }
         var request = RequestFactory.CreateRequest<TextDownloadRequest>(AssetDirectory.ManifestName);
-        request.IsChild = true;                              // child requests don't wait in the queue, and all other requests wait for this one
+        request.IsChild = true;                              // skips the download queue, because all other downloads wait for the manifest
         AssetDownloader.Instance.ValidateServer(request, isAvailable =>
         {
             if (isAvailable)

@@ -162,7 +162,7 @@ public sealed class ContentProvider
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
             if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
             Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
-            File.Delete(filePath);                           // so that it is downloaded again in the next session
+            File.Delete(filePath);                           // in the next session, the file will be downloaded again
             return null;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -185,7 +185,7 @@ public sealed class ContentProvider
 
     private static void CleanUp()
     {
-        // If some of the announced calls are missing, the list of files to keep is incomplete. Then no files are deleted.
+        // Each announced call of QueueCachedAssetsCleanup() names a file to keep. If a call is missing, delete nothing, because its file may still be needed.
         if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
         var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
         var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
