@@ -72,7 +72,7 @@ public static class Navigation
     // ---- Registration ----
 
     internal static IReadOnlyList<NavigationObstacle> Obstacles => obstacles;
-    /// <summary>Increases with each change of an obstacle.</summary>
+    /// <summary>Increases with each change of an obstacle. <see cref="OpenGround"/> is then built again.</summary>
     internal static int ObstacleVersion { get; private set; }
 
     internal static int AddArea(string name)

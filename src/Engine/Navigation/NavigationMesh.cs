@@ -77,7 +77,7 @@ public sealed class NavigationMesh : Component
     /// <summary>Finds a path around all obstacles that exist now.</summary>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
     /// <param name="isBlocked">
-    /// True if the path leads through obstacles that can be pushed aside, because there is no other path. Its status is then Partial.
+    /// True if the only path leads through obstacles that can be pushed aside. The method then returns <see cref="PathStatus.Partial"/>.
     /// </param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {

@@ -5,14 +5,14 @@ public enum ObstacleShape { Box, Capsule }
 /// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still. It may move at any time.</summary>
 public sealed class NavigationObstacle : Component
 {
-    private const float MaxSlimRadius = 0.4f;               // metres; a walker can push its way through an obstacle that is a capsule, such as another character, up to this radius
+    private const float MaxSlimRadius = 0.4f;               // maximum radius in metres of a capsule, such as another character, that a blocked walker can push its way through
 
     private Footprint? footprint;
     private float footprintFor;
 
     [Authored] public ObstacleShape Shape { get; set { field = value; Change(); } }
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
-    /// <summary>Size of a box.</summary>
+    /// <summary>Size of the obstacle if it is a box.</summary>
     [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
     /// <summary>Radius of a capsule, which is always upright.</summary>
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;

@@ -15,10 +15,11 @@ public sealed class Navigator : Component
     private const float MaxMeshDistance = 0.2f;             // metres; an object that is farther away from the mesh does not count as being on it
     private const float OccupantCheckDistance = 2.5f;       // metres; when the walker is this close to its goal, it checks whether another character stands there
     private const float MaxSnapDistance = 1;                // maximum distance in metres from the mesh to the start and the goal of a path
-    // Seconds between searches for a better path. Also a distance in metres: when the rest of the path is shorter than this, the searches end.
+    // Seconds between searches for a better path. The searches end when the rest of the path is shorter than the same number of metres.
     private const float RepathInterval = 0.5f;
-    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres that the object walks while its height changes by that of a step
-    private const float GapDepth = 0.05f;                   // metres; if the ground under both feet is lower than the object by more than this, the ground between the feet counts, too
+    // HoofDistance: metres from the centre to the hooves. ClimbDistance: metres that the object walks to climb about two thirds of a kerb.
+    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;
+    private const float GapDepth = 0.05f;                   // metres; ground that is farther below the object than this may be a gap, for example between two planks
     private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
     private const float PushThroughDelay = 0.3f;            // seconds until a blocked walker pushes through obstacles, if no path leads around them
     private const float AllowedOverlap = 0.1f;              // metres by which two characters may overlap, because their outermost part is only soft wool
@@ -98,7 +99,7 @@ public sealed class Navigator : Component
     }
 
     /// <summary>The current velocity in metres per second. Setting it only changes the speed. The direction remains that of the path.</summary>
-    /// <remarks>The object then returns to its normal speed by itself. To hold another speed, set the velocity before each update.</remarks>
+    /// <remarks>The object then gradually returns to its normal speed. To keep another speed, set the velocity before each update.</remarks>
     public Vector3 Velocity
     {
         get => new(actualVelocity.X, 0, actualVelocity.Y);
@@ -202,8 +203,8 @@ public sealed class Navigator : Component
     }
 
     /// <summary>
-    /// Finds space for the object at the position <paramref name="center"/> + <paramref name="apart"/>. If this position is occupied, searches the nearest free
-    /// one that is equally far from the centre.
+    /// Finds space for the object, preferably at the position <paramref name="center"/> + <paramref name="apart"/>. If this position is occupied, finds the
+    /// nearest free position at the same distance from the centre.
     /// </summary>
     /// <param name="apart">Vector from <paramref name="center"/> to the preferred position.</param>
     public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
@@ -356,7 +357,7 @@ public sealed class Navigator : Component
         else ClearPath();
     }
 
-    /// <summary>Returns the velocity that would follow the path if there were no other walkers.</summary>
+    /// <summary>Returns the velocity with which the object would follow its path if there were no other walkers.</summary>
     private Vector2 DesiredVelocity(float distanceLeft, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
@@ -420,14 +421,14 @@ public sealed class Navigator : Component
         if (UpdatePosition) MoveObject();
     }
 
-    /// <summary>Returns a position at the height of the ground.</summary>
+    /// <summary>Adds the height at which the object stands to a 2D position.</summary>
     private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {
         // Measure the height below one front foot and one hind foot. The higher value counts, so that the object does not drop into the gaps of a pavement.
         var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
-        // Both feet may be above gaps, so the height of the ground below the centre of the object is measured, too.
+        // If both feet are above gaps, use the ground below the centre of the object instead.
         if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);
         // At a kerb, the height changes gradually.
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
@@ -448,7 +449,7 @@ public sealed class Navigator : Component
 
     // ---- Object and mesh ----
 
-    /// <summary>If other code has moved the object, continues from its new position.</summary>
+    /// <summary>Updates the position of the walker if other code has moved the object.</summary>
     private void DetectMove()
     {
         if (transformVersion == Transform.Version) return;

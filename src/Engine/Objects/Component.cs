@@ -82,8 +82,8 @@ public abstract class Component : EngineObject
     // Physics calls the methods below during a physics step, even on disabled components. They are called on the object with the collider, and also on the
     // object with the Rigidbody that the collider belongs to.
     //
-    // When an object is disabled or deactivated, the end of its contacts is reported in the next physics step. When it is destroyed, the end is reported
-    // before that, so the object can still be used.
+    // When a collider is disabled or its object is deactivated, the end of its contacts is reported in the next physics step. When a collider is destroyed,
+    // the end is reported immediately, while the collider can still be used.
 
     /// <summary>Called when two solid colliders begin to touch.</summary>
     /// <param name="other">

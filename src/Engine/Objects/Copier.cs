@@ -38,8 +38,7 @@ internal static class Copier
     }
 
     /// <remarks>
-    /// The copy is a template until all fields are set, because controls in a template accept any value. Otherwise a slider would clamp its value before its
-    /// limits are set.
+    /// The copy remains a template until all its fields are set. Otherwise a slider, for example, would clamp its value before its limits are set.
     /// </remarks>
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
@@ -66,10 +65,10 @@ internal static class Copier
         return copy;
     }
 
-    /// <summary>Leaves an object and everything below it out of the copy.</summary>
+    /// <summary>Excludes an object and everything below it from the copy that is being made.</summary>
     private static void LeaveOut(SceneObject o)
     {
-        // If CopyInProgress is the object itself, Redirect replaces references to this object by null.
+        // This marks an object that is not copied: Redirect then replaces references to this object by null.
         o.CopyInProgress = o;
         foreach (var component in o.Components) component.CopyInProgress = component;
         for (int i = 0; i < o.Transform.ChildCount; i++) LeaveOut(o.Transform.Child(i).Object);

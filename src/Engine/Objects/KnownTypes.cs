@@ -58,7 +58,7 @@ public static class KnownTypes
     }
 
     /// <summary>Returns the app's component type with the same short name as the engine's type <paramref name="found"/>, or null if there is none.</summary>
-    /// <remarks>This short name always stands for the type of the engine. The one of the app can only be found by its full name.</remarks>
+    /// <remarks>A short name that both the engine and the app use stands for the engine's type. The app's type can only be found by its full name.</remarks>
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;

@@ -18,7 +18,7 @@ internal sealed class Member
     /// <summary>The index of this member in <see cref="Members.All"/>.</summary>
     public int Index { get; internal set; }
     /// <summary>True if an object and its copies can share the value.</summary>
-    /// <remarks>Such a value contains nothing that a copy could change, and no references that have to be redirected to copies.</remarks>
+    /// <remarks>False for values that each copy needs for itself, such as lists, and for references to scene objects and components.</remarks>
     public bool IsSharedByCopies => isSharedByCopies ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
@@ -105,7 +105,7 @@ internal sealed class Members
 
     public Member? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Copies all members except those in <see cref="Deep"/>.</summary>
+    /// <summary>Copies all members whose values can simply be assigned. The other members are in <see cref="Deep"/>.</summary>
     public void CopySimple(object from, object to)
     {
         if (All.Length > Deep.Length) (copySimple ??= CompileCopyMethod(from.GetType()))(from, to);
@@ -134,12 +134,12 @@ internal sealed class Members
     });
 }
 
-/// <summary>An object that is stored in a different form than the one that code uses.</summary>
+/// <summary>A type that content files store in another form. For example, a dictionary is stored as a list of pairs.</summary>
 public interface IAuthoredForm
 {
-    /// <summary>Called before the members with [Authored] are written or copied. Has to update them.</summary>
+    /// <summary>Updates the members with [Authored] from the other members. Called before they are written or copied.</summary>
     void OnBeforeSerialize();
-    /// <summary>Called after the members with [Authored] were read or copied. Restores the other members.</summary>
+    /// <summary>Updates the other members from those with [Authored]. Called after these were read or copied.</summary>
     void OnAfterDeserialize();
 }
 

@@ -132,7 +132,7 @@ public sealed class Scene
         if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
-    /// <summary>Destroys all objects when the program quits. Those that are kept across scenes are the last.</summary>
+    /// <summary>Destroys all objects when the program quits. Objects that are kept across scenes are destroyed last.</summary>
     internal static void EndAll()
     {
         foreach (var scene in Loaded.ToArray())
@@ -149,8 +149,8 @@ public sealed class Scene
         SceneObject[] roots = [.. RootList];
         for (int i = roots.Length - 1; i >= 0; i--)
             if (roots[i].Scene == this) Objects.DestroyNow(roots[i]);          // OnDestroyed of another object may have moved this one to the persistent scene
-        // Some objects create a new one when they are destroyed: a balloon, for example, creates the next balloon. The loop below destroys these new objects.
-        WakesNewOnes = false;                               // objects that never wake create nothing when they are destroyed, so the loop comes to an end
+        // An object can create another one when it is destroyed, as a balloon creates the next balloon. The loop below destroys these new objects.
+        WakesNewOnes = false;                               // objects that are created from now on don't wake, so they create no others when they are destroyed
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;
     }

@@ -57,7 +57,7 @@ public sealed class SceneObject : EngineObject
 
     private bool IsInUI => isInUI ??= Transform.Parent is { Object.IsInUI: true } || IsPartOfUI();
 
-    /// <summary>Checks the canvas of this object or, if there is none, the layer of the object.</summary>
+    /// <summary>Returns whether the canvas of this object is part of the UI. Without a canvas, the layer of the object decides.</summary>
     /// <remarks>Not every canvas is part of the UI: some are in the world, or contain a minigame that the UI covers.</remarks>
     private bool IsPartOfUI()
     {
@@ -132,7 +132,7 @@ public sealed class SceneObject : EngineObject
         return [.. all];
     }
 
-    /// <summary>Appends the components to a list, which the caller can reuse.</summary>
+    /// <summary>Appends all components of the type <typeparamref name="T"/> to a list. Reuse the list to avoid allocations.</summary>
     public void GetAll<T>(List<T> into) where T : class
     {
         for (int i = 0; i < components.Count; i++)
@@ -179,7 +179,7 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Calls a method by its name, for callbacks from the platform, such as the result of a permission request. Unknown names are ignored.</summary>
-    /// <remarks>Only the first component with such a method is called. It receives the argument if it takes a string.</remarks>
+    /// <remarks>Calls only the first component that has the method. If the method has a parameter, the argument is passed to it.</remarks>
     public void Send(string method, string? argument = null)
     {
         if (!FrameLoop.IsMainThread)
@@ -223,7 +223,7 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Leaves this object out when its parent is copied.</summary>
-    /// <remarks>Needed for objects that a component creates for itself, such as a marker, because the copied component creates its own.</remarks>
+    /// <remarks>Call this for an object that a component creates for itself, such as a marker. The copy of the component creates its own.</remarks>
     public SceneObject KeepOutOfCopies()
     {
         IsKeptOutOfCopies = true;
@@ -307,10 +307,9 @@ public sealed class SceneObject : EngineObject
         ReleaseParts();
     }
 
-    /// <summary>Removes the references between objects and components.</summary>
+    /// <summary>Removes the references from this object, and from all objects below it, to their components and children.</summary>
     /// <remarks>
-    /// Code may keep a reference to one of them for a long time, such as the last object that was touched. The rest of the tree can then still be removed from
-    /// memory.
+    /// Otherwise a single reference to a destroyed object, such as the last object that was touched, would keep the whole tree in memory.
     /// </remarks>
     internal void ReleaseParts()
     {

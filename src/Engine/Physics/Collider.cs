@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>A shape that rays can hit, and that other colliders can touch or enter.</summary>
 /// <remarks>
-/// It belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or its parents. If there is none, other objects can't push the collider, but code
-/// can move it freely.
+/// A collider belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or its parents. Without a Rigidbody, other objects can't push the collider,
+/// but code can move it freely.
 /// </remarks>
 public abstract class Collider : Component
 {

@@ -5,7 +5,7 @@ namespace Engine;
 
 /// <summary>A collider with the shape of <see cref="Mesh"/> or, if that is null, of all meshes on its object and the children.</summary>
 /// <remarks>
-/// Normally, it can only be hit from the front of its triangles, and has no inside. For a trigger or a falling object, its convex hull is used.
+/// Normally, only the front of the triangles can be hit, and the collider has no inside. A trigger or a falling object uses the convex hull instead.
 /// </remarks>
 public sealed class MeshCollider : Collider
 {

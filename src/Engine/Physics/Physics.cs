@@ -203,7 +203,8 @@ public static class Physics
     {
         Array.Clear(hits);                                  // otherwise this static array would keep the objects of an unloaded stage in memory
         unsimulatedTime += Clock.Delta;
-        // The difference is carried over, and may be negative. So frames that are alternately a little too short and too long get exactly one step each.
+        // If the steps simulate too much or too little time, the next frame balances this. So frames that are alternately a little too short and too long get
+        // exactly one step each.
         int steps = (int)Math.Round(unsimulatedTime / Step);
         unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;
         for (int stepsLeft = Math.Min(steps, MaxSteps); stepsLeft > 0; stepsLeft--)

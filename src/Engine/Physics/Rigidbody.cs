@@ -27,7 +27,7 @@ public sealed class Rigidbody : Component
             Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            // A mesh collider uses its triangles on a kinematic body, and its convex hull on any other.
+            // Mesh colliders need another shape now: their triangles on a kinematic body, or their convex hull on a dynamic one.
             foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);
             Simulation.MarkMassDirty(body);
         }

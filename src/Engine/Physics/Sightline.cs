@@ -10,7 +10,7 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
         var line = Point - Eye;
         if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
-        // The shape is computed in the background when it is first needed. Until then the renderer hides nothing, so that no frame has to wait.
+        // The shape is computed in the background when it is first needed. Until then, return false, so that no frame has to wait.
         if (!shape.IsReady || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
         bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
         at = Eye + line * fraction;
@@ -18,7 +18,7 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
     }
 
     /// <summary>Starts to compute the shape of a mesh. Call this in advance if <see cref="IsBlockedBy"/> is not called in every frame.</summary>
-    /// <remarks>Otherwise the first result of that method may wrongly be false, because the shape is not ready yet.</remarks>
+    /// <remarks>Otherwise the first result of <see cref="IsBlockedBy"/> may wrongly be false, because the shape is not ready yet.</remarks>
     public static void Prepare(MeshRenderer renderer)
     {
         if (renderer.DrawnMesh is { } mesh) MeshShape.Of(mesh);

@@ -145,7 +145,7 @@ internal sealed class Body
         transformVersion = Transform.Version;
     }
 
-    /// <summary>Called before each step for every dynamic body that is awake.</summary>
+    /// <summary>Stores the velocity of a dynamic body, and checks whether the body is stuck. Called before each step while the body is awake.</summary>
     public void RecordMotion()
     {
         Velocity = Solver.Velocity;
@@ -165,7 +165,7 @@ internal sealed class Body
     }
 
     /// <summary>Called when code has moved the object. The solver then moves the body to the new position during the next physics steps.</summary>
-    /// <remarks>If the body were placed at the new position immediately, it would not push the objects in its way.</remarks>
+    /// <remarks>The body is not placed at the new position immediately, because it would then not push the objects in its way.</remarks>
     /// <param name="seconds">
     /// Duration of the whole movement. A frame can have several physics steps, and the movement lasts until the end of the last one.
     /// </param>

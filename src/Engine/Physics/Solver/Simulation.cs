@@ -32,7 +32,7 @@ internal static class Simulation
 
     // ---- Changes made by code ----
 
-    /// <summary>Marks a collider whose position or shape has changed, or that was enabled or disabled.</summary>
+    /// <summary>Schedules the update of a collider whose position or shape has changed, or that was enabled or disabled.</summary>
     public static void MarkDirty(Collider collider)
     {
         if (collider.IsDirty) return;
@@ -47,7 +47,7 @@ internal static class Simulation
         dirtyRigidbodies.Add(body);
     }
 
-    /// <summary>Marks a body whose mass or shapes have changed.</summary>
+    /// <summary>Schedules a new calculation of the centre of mass, after the mass or the shapes of a body have changed.</summary>
     public static void MarkMassDirty(Body body)
     {
         if (body.Rigidbody is null || body.IsMassDirty) return;
@@ -56,8 +56,7 @@ internal static class Simulation
     }
 
     /// <param name="isStep">
-    /// True directly before a physics step. Bodies that are only moved by code are then not placed at their new positions, because the step itself moves them
-    /// there.
+    /// True directly before a physics step. Bodies that only code can move then keep their old positions, because the step itself moves them to the new ones.
     /// </param>
     public static void Sync(bool isStep = false)
     {
@@ -188,7 +187,7 @@ internal static class Simulation
             if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Surfaces register their contacts themselves. For a shape that is asleep on a static surface, the solver keeps the old contacts.
+            // A surface finds its contacts itself. If the other shape is asleep and the surface is static, the solver keeps the old contacts.
             if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.RegisterContacts(convexShape);
             return false;
         }
@@ -204,7 +203,7 @@ internal readonly struct ColliderCollector(List<Collider> into, int mask, bool w
 {
     public void Add(in IDynamicTreeProxy proxy)
     {
-        // If Physics.AutoSync is off, the tree may still contain colliders that were disabled or destroyed.
+        // If Physics.AutoSync is off, the solver may still contain colliders that were disabled or destroyed.
         if (proxy is IShape { Collider: { IsOn: true } collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
     }
 

@@ -62,7 +62,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         float gap = 0.1f;
         if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } convexShape)
         {
-            // Spheres have a faster way to measure the distance. Characters are surrounded by large spheres, which are often close to many triangles.
+            // The distance to a sphere can be calculated faster. This matters because the large spheres around characters are often close to many triangles.
             convexShape.GetCenter(out var localCenter);
             var center = Vector3.Transform(localCenter, rotation) + position;
             return Math.Max(0, triangles.Distance(Vector3.Transform(center, toLocal), (ball.Radius + gap) / scale) * scale - ball.Radius);
@@ -102,8 +102,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (body, own) = (convexShape.RigidBody, RigidBody);
         var box = convexShape.WorldBoundingBox;
-        // Use the position of the body, and not the one where the object is drawn. While an object hops, it may be drawn on the other side of a fence, and
-        // would be moved there.
+        // Search for triangles around the body, and not around the drawn object. While an object hops, it may be drawn partly behind a fence, and would be
+        // pulled to the other side.
         if (convexShape.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(convexShape, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, MaxDepth, 0));
         convexShape.GetCenter(out var localCenter);
@@ -124,8 +124,8 @@ internal sealed class Surface : RigidBodyShape, IShape
                 var down = JVector.Transform(-up, JQuaternion.Conjugate(body.Orientation));
                 convexShape.SupportMap(down, out var lowest);
                 lowest = JVector.Transform(lowest, body.Orientation) + body.Position;
-                // Usually, the triangle supports the object at its lowest point. If the object hangs over the edge, it is supported where the two touch.
-                // A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
+                // Usually, the triangle supports the lowest point of the object. If this point is beyond the edge of the triangle, keep the contact that was
+                // found above. A ball is always supported at its lowest point. Otherwise, it would roll aside when it lands.
                 if (convexShape.OriginalShape is SphereShape || height < 0 || Vector3.Dot((Vector3)lowest - triangle.A, up) > -Tolerance || triangle.IsBelow(lowest)) a = lowest;
                 b = a - (JVector)up * JVector.Dot(a - (JVector)triangle.A, up);
                 towards = -up;

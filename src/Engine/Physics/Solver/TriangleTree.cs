@@ -56,7 +56,7 @@ internal sealed class TriangleTree
             int half = first;
             for (int i = first; i < first + count; i++)
                 if (centers[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
-            if (half == first || half == first + count) half = first + count / 2;   // if the centres of all triangles are at the same position, each child node gets half of the triangles
+            if (half == first || half == first + count) half = first + count / 2;   // the centres of all triangles are at the same position, so divide the list in half
             node.Left = nodes.Count;
             nodes.Add(default);
             nodes.Add(default);
