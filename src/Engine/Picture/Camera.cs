@@ -81,7 +81,7 @@ public class Camera : Component
         return null;
     }
 
-    /// <summary>Returns whether a layer that this camera has drawn stays visible at a screen position.</summary>
+    /// <summary>Returns whether a layer that this camera has drawn is still visible at a screen position after all later cameras have drawn.</summary>
     public bool IsLayerVisibleAt(Vector2 position, int layer)
     {
         // The layer is hidden if a later camera clears the screen there without drawing the same layer again.

@@ -33,7 +33,7 @@ public sealed class CullingGroup : IDisposable
     }
 
     /// <summary>Raised when a sphere changes to another band (range of distances). Passes the index of the sphere and the index of the new band.</summary>
-    /// <remarks>The first check reports every sphere.</remarks>
+    /// <remarks>Also raised for each sphere when its band is determined for the first time.</remarks>
     public event Action<int, int>? BandChanged;
 
     /// <summary>Sets the spheres. The array is not copied, so the caller can update them at any time.</summary>

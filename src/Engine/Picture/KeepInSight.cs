@@ -16,13 +16,13 @@ public sealed class KeepInSight : Component
 {
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
     private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
-    private const float WalkSeconds = 0.25f;                // an object already fades if it will hide the target after this time
-    private const float CutDistance = 3;                    // metres; if the camera or the target moves farther in a single frame, the objects there are already faded in the next image
+    private const float WalkSeconds = 0.25f;                // an object fades in advance if it will hide the target this many seconds from now
+    private const float CutDistance = 3;                    // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
     private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
-    private const float MinSize = 0.7f;                     // metres; smaller objects, such as shimmer, hide too little
+    private const float MinSize = 0.7f;                     // metres; smaller meshes are ignored, because they hide too little of the target
     private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
-    private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is that of the lowest part, so a tree is not a building
-    // Metres from the edge of a building's bounds to a door, which is an object of its own. The bounds are larger than the walls: they include steps and eaves.
+    private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
+    // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
     private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
 
@@ -57,7 +57,7 @@ public sealed class KeepInSight : Component
     [Authored] public Transform? Target { get; set; }
     /// <summary>The centre of the area that must stay visible, in the target's local space.</summary>
     [Authored] public Vector3 Center { get; set; }
-    /// <summary>Half of the width and height of this area, in metres.</summary>
+    /// <summary>Half of the width and height of the area that must stay visible, in metres.</summary>
     [Authored] public float Radius { get; set; } = 0.35f;
     /// <summary>Layers whose objects may fade. They should not include the ground.</summary>
     [Authored] public LayerMask Layers { get; set; } = LayerMask.All;
@@ -97,7 +97,7 @@ public sealed class KeepInSight : Component
 
     // ---- Fading ----
 
-    /// <summary>Runs after the cameras have moved.</summary>
+    /// <summary>Finds the objects that hide a target, and fades them. Called in each frame after the cameras have moved.</summary>
     internal static void StepAll()
     {
         for (int i = 0; i < all.Count; i++) all[i].Step();
@@ -115,7 +115,8 @@ public sealed class KeepInSight : Component
             (lastEye, lastCenter) = (eye, center);
             if (isCut)
                 foreach (var occluder in fading) occluder.SecondsToHold = 0;
-            // After a cut, check all points at once. Otherwise alternate between the current position of the target and the position that it is walking to.
+            // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame, alternately for the current position of
+            // the target and for the position that it is walking to.
             for (int i = isCut ? shifts.Length * 2 : 1; i > 0; i--)
             {
                 checks++;
@@ -159,7 +160,7 @@ public sealed class KeepInSight : Component
         }
     }
 
-    /// <summary>Returns whether the line from the camera to the target passes a box at a distance of less than the radius.</summary>
+    /// <summary>Returns whether the line from the camera to the target passes a box at a distance of less than <see cref="Radius"/>.</summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
         Vector3 half = bounds.Size / 2 + new Vector3(Radius), a = (bounds.Center - half - lastEye) / sightline, b = (bounds.Center + half - lastEye) / sightline;
@@ -226,7 +227,7 @@ public sealed class KeepInSight : Component
         return (max.Y - baseTop) * root.WorldScale.Y > MinBuildingHeight - BaseHeight && Math.Min(size.X, size.Z) > MinBuildingWidth;
     }
 
-    /// <summary>Adds the doors of a building, and whoever looks out of them.</summary>
+    /// <summary>Adds the doors of a building, and other separate objects in its walls, to <see cref="found"/>.</summary>
     private void AddDoors(Transform building, in Box bounds, Transform target)
     {
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))

@@ -106,7 +106,7 @@ internal static class ModelReader
         var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // A model without animations is worn by a character, and follows the bones of that character. So skip the bones in its own file, which never move.
+        // A model without animations is something that a character wears. It follows the bones of the character, so skip the bones in its own file.
         bool isAccessory = gltf.LogicalAnimations.Count == 0;
         foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
         return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);
@@ -195,14 +195,14 @@ internal static class ModelReader
             result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
         return [result];
 
-        // For models without vertex colours, which were not made by the project's own tools. Copies the colour of the material to the vertices.
+        // Copies the colour of the material to the vertices. Needed for models from other tools, which have no vertex colours.
         void UseMaterialColor(MeshPrimitive part, int count)
         {
             var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
             if (mesh.Colors.Length == 0) mesh.Colors = new Color32[vertexCount];
             mesh.Colors.AsSpan(firstVertex, count).Fill((Color32)new Color(ToSrgb(linear.X), ToSrgb(linear.Y), ToSrgb(linear.Z)));
             if (mesh.Uv.Length == 0) return;
-            // The texture coordinates of such models start at the top.
+            // Files from other tools count texture coordinates from the top, but the engine counts them from the bottom.
             foreach (ref var uv in mesh.Uv.AsSpan(firstVertex, count)) uv.Y = 1 - uv.Y;
         }
 

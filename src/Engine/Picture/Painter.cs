@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Draws immediately, outside the regular order of a frame.</summary>
+/// <summary>Drawing commands that code can call at any time, in addition to the regular rendering of the scene.</summary>
 /// <remarks>
 /// This base class draws nothing, and is used in tests, which have no window. The window sets <see cref="Current"/> to a derived class that draws.
 /// </remarks>
@@ -12,8 +12,8 @@ public class Painter
 
     /// <summary>Prepares the next thing that drawing a stage may need, such as a shader. Returns false when everything is ready.</summary>
     /// <remarks>
-    /// Call this once per frame behind a loading screen. It takes up to a tenth of a second, which would otherwise interrupt the game when the thing is first
-    /// drawn.
+    /// Call this once per frame behind a loading screen. Each call can take a tenth of a second. Without these calls, the game would stutter whenever
+    /// something is drawn for the first time.
     /// </remarks>
     public virtual bool PrepareNext() => false;
 
@@ -29,7 +29,7 @@ public class Painter
     public virtual void Copy(Texture? from, RenderTexture? to, Material? material = null) { }
 
     /// <param name="distance">
-    /// The new value of the depth buffer, from 0 at the camera to 1 at its far plane. Later drawings are only visible in front of it.
+    /// The value that fills the depth buffer, from 0 at the camera to 1 at its far plane. Only what is drawn in front of this depth is visible afterwards.
     /// </param>
     public virtual void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1) { }
 
@@ -44,6 +44,6 @@ public class Painter
 public interface ICameraFilter
 {
     /// <param name="source">The image after this camera has drawn. It includes what earlier cameras have drawn in the same area.</param>
-    /// <param name="result">Copy a changed image here to display it. If nothing is copied, the image stays as it is.</param>
+    /// <param name="result">Receives the changed image. If nothing is copied to this texture, the source is displayed unchanged.</param>
     void OnRendered(RenderTexture source, RenderTexture result);
 }

@@ -47,7 +47,7 @@ public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;
     /// <summary>
-    /// A volume with a radius only has an effect while the object that is set here is within the radius. If null, the position of the camera is used instead.
+    /// A volume with a radius affects the camera while this object is within the radius. If null, the position of the camera itself is used.
     /// </summary>
     [Authored] public Transform? Trigger { get; set; }
 }

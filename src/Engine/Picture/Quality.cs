@@ -6,7 +6,7 @@ public enum ShadowProjection { Close, Stable }
 public enum ShadowmaskMode { Baked, BakedAndDistant }
 
 /// <summary>The quality level and other settings that trade image quality for speed.</summary>
-/// <remarks>The renderer only uses the level and <see cref="PixelLightCount"/>. The others only exist because benchmarks read and set them.</remarks>
+/// <remarks>Only <see cref="Level"/> and <see cref="PixelLightCount"/> have an effect. The other settings exist because benchmarks read and set them.</remarks>
 public static class Quality
 {
     private static bool isChosen;

@@ -74,8 +74,8 @@ public abstract class Renderer : Component
 
     /// <summary>Returns whether this renderer is drawn over another transparent one in the same image.</summary>
     /// <remarks>
-    /// The sorting layers are compared first, then the sorting orders. If these are equal, the nearer renderer is drawn over the other one or, at the same
-    /// distance, the newer one.
+    /// Compares the sorting layers first, then the sorting orders. If both are equal, the renderer that is nearer to the camera is drawn on top. At the same
+    /// distance, the renderer that was created later is drawn on top.
     /// </remarks>
     /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)

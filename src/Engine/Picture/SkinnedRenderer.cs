@@ -66,7 +66,8 @@ internal sealed class Rig
     }
 
     /// <summary>
-    /// Returns a matrix for each bone, which converts from the bind pose to world space. It has three rows, to be multiplied with a point (x, y, z, 1).
+    /// Returns a matrix for each bone, which converts from the bind pose to world space. A matrix consists of three elements of the array: the rows to multiply
+    /// with a point (x, y, z, 1).
     /// </summary>
     public Vector4[] Pose(int frame)
     {

@@ -142,7 +142,7 @@ public class Texture : Asset
         return copy;
     }
 
-    /// <param name="reloadImage">Reads the same image again.</param>
+    /// <param name="reloadImage">Reads the image again when its pixels are needed after they were released. If null, they are never released.</param>
     internal void SetImage(DecodedImage read, Func<DecodedImage>? reloadImage = null)
     {
         (Width, Height, pixels, opaquePixels, reload) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, reloadImage);

@@ -3,7 +3,9 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>A sound. Its length is known as soon as it is loaded, but it is only decoded when it is first played.</summary>
-/// <remarks>Most of the sounds that a stage loads are never played. Decoding takes about a thousandth of the playing time.</remarks>
+/// <remarks>
+/// Most of the sounds that a stage loads are never played, so it would be a waste to decode them all. Decoding takes about a thousandth of the playing time.
+/// </remarks>
 public sealed class AudioClip : Asset
 {
     private readonly Func<Recording> read;
@@ -47,7 +49,7 @@ public sealed class AudioClip : Asset
         {
             reading ??= Task.Run(read);
             if (FrameLoop.WaitsForWork) reading.Wait();
-            if (reading.IsCompleted) SetFormat(reading.Result);                 // if the file is broken, the result is an empty recording
+            if (reading.IsCompleted) SetFormat(reading.Result);                 // reading never fails: a broken file results in an empty recording
             return reading;
         }
     }

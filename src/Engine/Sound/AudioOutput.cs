@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>Mixes all sounds. An audio device pulls the samples on its own thread.</summary>
-/// <remarks>Without a device, the frame loop pulls them instead, so that the sound is exactly in time with the frames.</remarks>
+/// <remarks>Without an audio device, the frame loop pulls the samples instead, so that the sound is exactly in time with the frames.</remarks>
 public static class AudioOutput
 {
     private static readonly List<AudioSource> activeSources = [];

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>A band along a list of points. Its flat side always faces the camera, and its ends are round.</summary>
 public class LineRenderer : Renderer
 {
-    private const int CapRows = 4;                          // rows of vertices for the rounding of each end
+    private const int CapRows = 4;                          // rows of vertices that form the round cap at each end
 
     private static readonly Material plain = new(Shader.Flat) { Name = "Line" };
 

@@ -42,7 +42,7 @@ public sealed class ParticleSystem : Renderer
         seed = (uint)Id * 2654435761;
     }
 
-    /// <summary>In bytes per particle.</summary>
+    /// <summary>Memory that each particle needs, in bytes.</summary>
     public static int RecordSize => Unsafe.SizeOf<Particle>();
 
     // ---- Emission ----
@@ -212,7 +212,7 @@ public sealed class ParticleSystem : Renderer
         else if (Duration > 0)
         {
             Time -= Duration;
-            EmitBursts(0, Time - StartDelay);                // the next cycle has already begun within this step
+            EmitBursts(0, Time - StartDelay);                // the next cycle has already begun, so emit its first bursts
         }
     }
 
@@ -294,7 +294,7 @@ public sealed class ParticleSystem : Renderer
     internal override Facing Facing => LiesFlat ? Facing.None : Facing.Billboard;
     internal override bool IsInWorldSpace => true;
 
-    /// <summary>A mesh with four vertices for each particle, which are all at its centre.</summary>
+    /// <summary>A mesh with four vertices for each particle. All four are at the centre of the particle.</summary>
     /// <remarks>
     /// The second texture coordinates are the offsets of the vertices. The shader adds them for each camera, so that every camera sees the particle from the
     /// front.
