@@ -118,7 +118,7 @@ public sealed class DesktopApp
 
     private static void EndWithOldDriver()
     {
-        Gpu.Refused -= EndWithOldDriver;                    // saving may also use the graphics card, and must not call this method again
+        Gpu.Refused -= EndWithOldDriver;                    // SaveNow may use the GPU, too; if the driver refuses that as well, this method must not be called a second time
         App.SaveNow();
         Raylib.SetWindowState(ConfigFlags.HiddenWindow);    // a full-screen window would cover the message
         StartupError.ShowAndExit(StartupError.OldDriver);

@@ -9,7 +9,7 @@ internal static class Native
     public static void FindInContent() => AssemblyLoadContext.Default.ResolvingUnmanagedDll += static (_, name) =>
         Files.At(name).Concat(Files.At("lib" + name)).FirstOrDefault() is { } file ? NativeLibrary.Load(file.FullName) : 0;
 
-    /// <summary>Returns a function of a Linux library, or 0 on other systems and if it is not available.</summary>
+    /// <summary>Returns the address of a function in a Linux library, or 0 if it is not available. On other systems, always returns 0.</summary>
     public static nint Find(string library, string function) =>
         OperatingSystem.IsLinux() && NativeLibrary.TryLoad(library, out nint loaded) && NativeLibrary.TryGetExport(loaded, function, out nint found) ? found : 0;
 }

@@ -15,7 +15,10 @@ internal sealed class SingleInstance : IDisposable
 
     private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);
 
-    /// <summary>Returns null if the program is already running; its window then comes to the front. Waits for a running program that is just closing.</summary>
+    /// <summary>
+    /// Reserves the folder for this instance of the program. If another instance is using the folder, brings its window to the front and returns null. If that
+    /// instance is just closing, waits until it has ended.
+    /// </summary>
     public static SingleInstance? Begin(string folder)
     {
         var requestFile = Path.Combine(folder, "Come");
@@ -30,7 +33,7 @@ internal sealed class SingleInstance : IDisposable
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder may be write-protected, for example; then no instance can save anything in it, so no lock is needed
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // the folder can't be locked, for example because it is write-protected; then no instance can save anything in it, so no lock is needed
                 if (hasRequested && !File.Exists(requestFile))
                 {
                     Log.Info($"{App.ProductName} is already running; its window comes to the front");

@@ -10,7 +10,7 @@ internal static unsafe class SystemMemory
     private static HashSet<string> lastMappings = [];
 
     /// <summary>Keeps freed memory, because a driver that renders in software allocates large buffers in each frame and frees them again.</summary>
-    /// <remarks>If they were returned to the system each time, it would need a quarter of the frame time to clear their memory pages.</remarks>
+    /// <remarks>If these buffers were returned to the system each time, clearing their memory pages again would take a quarter of the frame time.</remarks>
     public static void Keep()
     {
         const int trimThreshold = -1, mapThreshold = -3;
@@ -30,14 +30,15 @@ internal static unsafe class SystemMemory
     /// <summary>
     /// Releases the memory of program code that was only needed for loading, mostly the shader compiler of a driver that renders in software.
     /// </summary>
-    /// <remarks>If such code runs again, the system reloads it from its file cache within microseconds.</remarks>
+    /// <remarks>The released code can still be run: the system then reloads it from its file cache within microseconds.</remarks>
     public static void ReleaseCode()
     {
         const int dontNeed = 4;
         var advise = Find("madvise");
         if (advise == 0) return;
         var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
-        // Only free mappings that existed at the previous call. A newer one may disappear during this call, and its addresses may then contain other data.
+        // Release only the mappings that already existed at the previous call. A newer one may disappear during this call, and its addresses may then contain
+        // other data.
         foreach (var line in mappings.Intersect(Interlocked.Exchange(ref lastMappings, mappings)))
         {
             var range = line[..line.IndexOf(' ')].Split('-');

@@ -5,14 +5,14 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>The native window. Usually, the image fills it.</summary>
+/// <summary>The native window. Usually, the image of the game fills it completely.</summary>
 /// <remarks>
-/// In a window that is narrower than a tablet or wider than an ultra-wide monitor, a border that looks like felt fills the rest.
+/// If the window is narrower than 4:3 or wider than 21:9, the image keeps that aspect ratio, and a border that looks like felt fills the rest of the window.
 /// </remarks>
 internal sealed class Window : IDisposable
 {
     private const float MaxFrameTime = 0.1f;                // seconds; after a longer frame, the game only advances by this time, so an interruption doesn't make it skip ahead
-    private const int MinimizedInterval = 100;              // milliseconds between two checks of a minimised window
+    private const int MinimizedInterval = 100;              // milliseconds between two checks whether the window is still minimised
     private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
     private const int UsualFrameRate = 60;
@@ -114,8 +114,9 @@ internal sealed class Window : IDisposable
         float frameRate = Math.Min(MaxFrameRate, isFocused ? UsualFrameRate : BackgroundFrameRate);
         if (!isHidden && !schedule.Begin(now, refreshRate, frameRate))
         {
-            // Show the last image again. This call returns at the next refresh of the display, so the next image is drawn in time for the refresh after that.
-            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();        // not necessary in the background, and with a lower frame rate for testing
+            // No new image is due yet, so show the last one again. Present waits for the next refresh of the display, so the next image is drawn in time for
+            // the refresh after that.
+            if (frameRate == UsualFrameRate && Painter.HasWholeImage) Present();        // not necessary at a lower frame rate, which is used in the background and for testing
             return;
         }
         // Slow frames lower the resolution. In the background, frames are slow on purpose, so they are not counted.

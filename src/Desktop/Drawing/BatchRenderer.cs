@@ -337,7 +337,7 @@ internal sealed class BatchRenderer
         GpuProgram.Set(program["lampColours"], lamps.Colors);
         GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
         GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
-        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, all positions are mapped to the middle of a white texture, so everything is lit
+        GpuProgram.Set(program["sun"], settings.Shadows?.SunViewProjection ?? default);       // without shadows, this is a matrix of zeros: all positions then read the middle of a white texture, so everything is lit
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));

@@ -4,12 +4,13 @@ namespace Desktop.Drawing;
 /// Reduces the resolution of stages while most frames are late, as with a large screen and a weak GPU, and raises it again when frames are on time.
 /// </summary>
 /// <remarks>
-/// With vertical synchronisation, a frame that is on time doesn't show whether a higher resolution would be possible. So one is tried from time to time.
+/// With vertical synchronisation, frames that are on time don't show whether a higher resolution would be fast enough. So the next higher resolution is tried
+/// from time to time.
 /// </remarks>
 internal sealed class DynamicResolution
 {
-    private const float CheckInterval = 2;                  // seconds between two checks
-    private const float SettlingTime = 3;                   // seconds; the first frames of a stage may take longer, because textures and shaders are still being loaded, so they are not counted
+    private const float CheckInterval = 2;                  // seconds for which frame times are collected before the resolution may change
+    private const float SettlingTime = 3;                   // seconds at the start of a stage that are not counted, because textures and shaders are still being loaded
     private const float MaxFrameTime = 0.1f;                // seconds; a frame that took longer counts as if it had taken this long, because a single hitch must not change the resolution
     private const float Tolerance = 4 / 3f;                 // a frame is late if it takes this many times as long as planned
     private const float ManyLate = 0.6f, FewLate = 0.05f;   // the resolution is lowered if more than this fraction of the frames is late (ManyLate), and can only be raised if fewer are late (FewLate)
@@ -20,7 +21,7 @@ internal sealed class DynamicResolution
 
     private int step, frames, lateFrames;
     private float checkedTime, settlingTime = SettlingTime, timeOnSchedule, raiseDelay = MinDelay;
-    private float trialTime;                                // remaining seconds in which late frames would mean that the last increase has failed; 0 if its outcome is known
+    private float trialTime;                                // seconds until the last increase of the resolution counts as successful; 0 if it already does, or if it has failed
 
     /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
     public float Scale => scales[step];
@@ -33,7 +34,7 @@ internal sealed class DynamicResolution
     }
 
     /// <param name="seconds">Time between the last two drawn frames.</param>
-    /// <param name="planned">What <paramref name="seconds"/> would be if no frame was late.</param>
+    /// <param name="planned">Seconds between two drawn frames when all frames are on time.</param>
     public void AddFrame(float seconds, float planned)
     {
         float counted = Math.Min(seconds, MaxFrameTime);

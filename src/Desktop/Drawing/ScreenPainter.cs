@@ -8,7 +8,7 @@ namespace Desktop.Drawing;
 internal sealed unsafe class ScreenPainter : Painter
 {
     private const float OrthographicDistance = 1e5f;
-    private const float LowDetailHalfHeight = 3.6f;         // metres; if the camera sees more than twice this height of the stage, characters look small, so they are drawn with fewer triangles
+    private const float LowDetailHalfHeight = 3.6f;         // half of 7.2 m; at distances where the camera sees a greater height than that, characters look small and are drawn with fewer triangles
 
     private static readonly Material copyMaterial = CreateCopyMaterial();
 
@@ -20,7 +20,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
-    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage in the last frame, and in the frame before
+    private SceneLighting? drawnStage, measuredStage;       // the lighting of the stage that was drawn last, and of the stage whose frame times dynamicResolution is measuring
     private GpuTarget? screen, stageTarget;
     private RenderTexture? filterSource, filterResult;
     private bool isFilterResultSet, isWhole;
@@ -65,7 +65,7 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             Screen.Begin();
             if (FirstCameraFillsScreen) GpuTarget.ClearDepth();
-            else GpuTarget.Clear(Color.Black);              // black is visible where no camera draws
+            else GpuTarget.Clear(Color.Black);              // areas where no camera draws stay black
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
@@ -79,7 +79,7 @@ internal sealed unsafe class ScreenPainter : Painter
     /// Adapts the resolution of stages to the speed of the machine. Call this before each frame, except when frames are late for a reason other than drawing.
     /// </summary>
     /// <param name="seconds">Time since the last frame.</param>
-    /// <param name="planned">What <paramref name="seconds"/> would be if no frame was late.</param>
+    /// <param name="planned">Seconds between two drawn frames when all frames are on time.</param>
     public void AddFrameTime(float seconds, float planned)
     {
         if (drawnStage != measuredStage) dynamicResolution.BeginStage();

@@ -59,7 +59,7 @@ internal sealed class ShaderPrograms
         }
     }
 
-    /// <summary>Returns a shader program that draws something else than a material, such as a shadow map.</summary>
+    /// <summary>Returns one of the shader programs that do not depend on a material, such as the one for shadow maps.</summary>
     public GpuProgram Of(ProgramSource source) => fixedPrograms.TryGetValue(source, out var existing) ? existing : fixedPrograms[source] = new(source);
 
     /// <summary>Returns false if the program was already compiled.</summary>
@@ -86,7 +86,7 @@ internal sealed class ShaderPrograms
     public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isFaded = false)
     {
         bool isToy = ShaderVariant.UsesToy(material.Shader, shape);
-        // Some shaders differ only in their name.
+        // The shaders Text and Particle use the same shader program as Flat.
         var shader = material.Shader == Shader.Text || material.Shader == Shader.Particle ? Shader.Flat : material.Shader;
         return Of(new ShaderVariant(shader, shape, isToy && IsTextured(material, block), isToy && HasLamps, isToy && isFaded, material.Keywords));
     }
@@ -101,8 +101,8 @@ internal sealed class ShaderPrograms
         if (isTextured) defines.Add("PAINTED");
         if (quality == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (quality == ShadingQuality.Low) defines.Add("PLAIN");
-        // Lighting per vertex is faster. It looks coarse on characters, which are seen up close, so only low quality uses it for them.
-        // A lamp near the middle of a large triangle has no effect on its distant vertices. So high quality only uses it if there are no lamps.
+        // PLAIN_LIGHT is faster, because it computes the lighting per vertex. But characters look coarse with it, so they only get it at low quality.
+        // A lamp near the middle of a large triangle would not light this triangle. So at high quality, PLAIN_LIGHT is only used if there are no lamps.
         if (variant.IsToy && !isTextured && (quality == ShadingQuality.Low || quality == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !hasLamps)) defines.Add("PLAIN_LIGHT");
         if (hasLamps) defines.Add("LAMPS");
         if (isFaded) defines.Add("FADED");

@@ -73,7 +73,7 @@ internal sealed class Shadows
     }
 
     /// <summary>
-    /// Draws all shadows except on the outermost pixels of the map. These stay lit, because shaders read them for everything outside of the map.
+    /// Draws the shadows, but not on the pixels at the edge of the map. These must stay lit, because shaders read them for all positions outside of the map.
     /// </summary>
     private void DrawExceptEdge(BatchRenderer batchRenderer, int size)
     {

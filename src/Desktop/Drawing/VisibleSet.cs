@@ -22,7 +22,7 @@ internal struct Batch
 /// <summary>What a <see cref="VisibleSet"/> is used for, which determines the renderers that it contains.</summary>
 internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 
-/// <summary>The renderers that a camera or the sun can see. Identical ones are combined to batches, which are sorted in drawing order.</summary>
+/// <summary>The renderers that a camera or the sun can see. Identical ones are combined into batches, which are sorted in drawing order.</summary>
 internal sealed class VisibleSet
 {
     /// <summary>Factor by which an animated mesh can be larger than in its bind pose.</summary>
@@ -73,10 +73,10 @@ internal sealed class VisibleSet
                 end = distance + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
                 if (sight is not null) visibility = sight.VisibilityOf(renderer);
-                if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building keeps its shadow
+                if (pass != RenderPass.Visible && visibility.KeepsBase) visibility = OccluderVisibility.Full;       // a building that is cut away for the camera still has its full shadow
                 if (visibility is { Opacity: 0, KeepsBase: false }) continue;
             }
-            // The normals for outlines, in Uv4, only match the vertices of the full mesh. So the camera never sees a simplified mesh with an outline.
+            // Meshes with an outline are never simplified for the camera, because the normals of the outline, in Uv4, only match the vertices of the full mesh.
             var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
             Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
@@ -175,8 +175,8 @@ internal sealed class VisibleSet
     private static UInt128 OrderOf(in Batch batch)
     {
         ulong queue = (ulong)Math.Clamp(batch.Material.Queue, 0, 0xFFFF) << 48;
-        // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. The distance to the far side counts, so the ground is drawn late.
-        // Batches that are faded, because they hide the camera's target, are drawn after these, from far to near.
+        // Opaque batches are drawn from near to far, so the GPU can skip hidden pixels. They are sorted by their far side, so that the ground is drawn late.
+        // Then follow the batches that are faded because they hide the camera's target, from far to near.
         if (!batch.Material.IsTransparent) return batch.IsFaded ? new(queue | 1ul << 32, ~Ascending(batch.Distance)) : new(queue, Ascending(batch.End));
         // Transparent batches are sorted by layer and order, then from far to near, then by the age of the object, and finally by the index of the mesh part.
         ulong layer = (ulong)Math.Clamp(batch.Renderer.SortingLayer + 0x8000, 0, 0xFFFF) << 32;

@@ -13,15 +13,15 @@ public sealed unsafe class AudioDevice : IDisposable
 {
     private const double ResponseTimeout = 0.5;                                                 // seconds; if the audio device requests no samples for this long, the game continues without it
     private const double MaxLead = 1;                                                           // seconds of sound that a device may request in advance; a device that requests more does not play in real time, and is closed
-    private const double MaxSpeed = 1.01;                                                       // maximum speed of a device, relative to the computer's clock; the two always differ a little, which can add up to seconds after hours
+    private const double MaxSpeed = 1.01;                                                       // an audio device may play up to 1 % too fast, because its clock always differs a little from the computer's
     private const float Gain = 2;                                                               // amplifies the recordings, which are quiet so that many can be mixed; the mixer limits what gets too loud
     private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
-    private const int MaxCallbackGap = 3000;                                                    // milliseconds; if the audio device requests no samples for this long, it is reopened; a sound server can have two seconds of sound in its buffer
+    private const int MaxCallbackGap = 3000;                                                    // milliseconds without a request for samples before the audio device is reopened; a sound server can have two seconds of sound in its buffer, so this has to be longer
 
     private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: a terminal has changed its size, which doesn't matter to this program
 
     private static readonly Lock deviceLock = new();        // the library supports one device at a time, and the previous one may still be closing
-    private static long requestedSamples;                   // total of all devices since the program started
+    private static long requestedSamples;                   // samples that all audio devices have requested since the program started
 
     // Opening or closing a device can block until the sound server responds, so this happens on a separate thread, and no frame waits for it.
     private readonly Thread thread;
@@ -98,7 +98,7 @@ public sealed unsafe class AudioDevice : IDisposable
     /// <summary>
     /// Closes the shared memory files of failed connections to a sound server. Call this only while no device is open, because an open device uses its file.
     /// </summary>
-    /// <remarks>Without a sound server, each attempt to open a device creates such a file, and the library doesn't close it.</remarks>
+    /// <remarks>Without a sound server, each attempt to open a device creates a shared memory file, and the library doesn't close it.</remarks>
     private static void CloseAbandonedFiles()
     {
         foreach (var file in new DirectoryInfo("/proc/self/fd").GetFileSystemInfos())
@@ -111,7 +111,8 @@ public sealed unsafe class AudioDevice : IDisposable
     /// <summary>Interrupts the thread that the audio library has created, so that this thread checks whether it should stop.</summary>
     private static void Interrupt()
     {
-        // A new thread inherits the name of the thread that creates it, which is "AudioDevice" here. So send the signal to all threads with this name.
+        // Send the signal to all threads called "AudioDevice". The library's thread is one of them, because it has inherited the name of the thread that
+        // created it.
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
             try
             {
@@ -129,7 +130,7 @@ public sealed unsafe class AudioDevice : IDisposable
         (openedAt, samplesWhenOpened) = (Clock.RealTime, Interlocked.Read(ref requestedSamples));
         (lastSamples, lastRequestTime) = (samplesWhenOpened, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
-        if (isOpen) return;                                 // the device was opened before, so CheckDevice is already called in each frame
+        if (isOpen) return;                                 // the device was reopened: CheckDevice is already called in each frame
 
         isOpen = true;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
@@ -185,7 +186,7 @@ public sealed unsafe class AudioDevice : IDisposable
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // silence until CheckDevice has noticed that the device responds again; during this time, the playback positions are not advanced here, but by each frame of the game
+            else span.Clear();                              // silence until CheckDevice sets HasDevice again; until then, each frame of the game advances the playback positions
         }
         catch (Exception e)                                 // thrown by an audio filter; such an exception must not end the program
         {

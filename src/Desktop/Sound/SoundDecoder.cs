@@ -14,7 +14,7 @@ public static class SoundDecoder
         {
             return new Reader(name, new VorbisReader(new MemoryStream(file)));
         }
-        catch (Exception)                                   // any exception, because the library has no type of its own for damaged files; the caller logs the file's name
+        catch (Exception)                                   // a damaged file can cause exceptions of any type; the caller logs the file's name
         {
             return null;
         }

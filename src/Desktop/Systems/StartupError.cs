@@ -6,7 +6,7 @@ using System.Runtime.InteropServices;
 namespace Desktop;
 
 /// <summary>Tells parents why the program can't start and what they can do, even if there is no window yet.</summary>
-/// <remarks>The texts are part of the code and not of the content, because the content may be what is missing.</remarks>
+/// <remarks>The messages are part of the code and not of the content, because the error may be that the content is missing.</remarks>
 internal static partial class StartupError
 {
     public static readonly Dictionary<string, string> UnpackFirst = new()

@@ -20,7 +20,7 @@ internal static unsafe partial class WindowsMessages
         originalProcedure = SetWindowLongPtr((nint)window, WindowProcedure, (nint)(delegate* unmanaged[Stdcall]<nint, uint, nint, nint, nint>)&OnMessage);
 
     /// <summary>Allows all other programs to bring their windows to the foreground, such as an instance of this program that is already running.</summary>
-    /// <remarks>By default, Windows only allows this to the program that was started last.</remarks>
+    /// <remarks>By default, Windows only lets the program that was started last bring its window to the foreground.</remarks>
     public static void AllowOthersToForeground() => AllowSetForegroundWindow(AnyProcess);
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvStdcall)])]

@@ -36,7 +36,7 @@ internal static unsafe partial class XEvents
     {
         using var limit = new System.Threading.Timer(static _ => _exit(1), null, ExitTimeout, System.Threading.Timeout.Infinite);
         Window.RaiseSessionEnding();
-        // End the program immediately. Without the connection, not even the window can be closed.
+        // End the program without further cleanup: when the connection to the X server is lost, not even the window can be closed.
         _exit(1);
         return 0;
     }

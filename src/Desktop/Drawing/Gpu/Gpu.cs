@@ -42,7 +42,7 @@ internal static unsafe partial class Gpu
     public static int Window { get; private set; }
 
     /// <summary>Counts the rendered images: one for each frame, and one each time that code renders a camera between two frames.</summary>
-    /// <remarks>Values that were calculated for one image, such as the pose of a skeleton, may be out of date in the next.</remarks>
+    /// <remarks>Code that stores a value for one image, such as the pose of a skeleton, calculates it again when this number has changed.</remarks>
     public static int Frame { get; private set; }
 
     public static void BeginWindow()
@@ -59,8 +59,8 @@ internal static unsafe partial class Gpu
     private static void OnLibraryWarning(int level, sbyte* text, sbyte* values) => Log.Warning(Logging.GetLogMessage((nint)text, (nint)values));
 
     /// <summary>
-    /// Logs what the driver has refused and raises <see cref="Refused"/>, whose handler usually ends the program. Otherwise, the caller has to throw the
-    /// returned exception.
+    /// Logs what the driver has refused and raises <see cref="Refused"/>, whose handler usually ends the program. If the program continues, the caller has to
+    /// throw the returned exception.
     /// </summary>
     public static NotSupportedException Refuse(string resource)
     {
@@ -119,11 +119,11 @@ internal static unsafe partial class Gpu
         activeSlot = -1;
     }
 
-    /// <summary>Call this before creating or changing a texture. The textures in all slots except slot 0 then stay bound.</summary>
+    /// <summary>Call this before creating or changing a texture. Activates slot 0, because the library replaces the texture in the active slot.</summary>
     public static void BeginLoading()
     {
-        // The graphics library binds a new texture to the active slot, and thus removes the texture that was bound there.
         Rlgl.ActiveTextureSlot(activeSlot = 0);
+        // The library is about to replace the texture in this slot, so the next call of Bind must not skip the slot.
         boundTextures[0] = uint.MaxValue;
     }
 
@@ -134,7 +134,7 @@ internal static unsafe partial class Gpu
         Rlgl.EnableTexture(boundTextures[slot] = texture);
     }
 
-    /// <summary>Makes the driver begin with the draw calls so far.</summary>
+    /// <summary>Makes the driver begin to execute the draw calls that it has received so far.</summary>
     /// <remarks>Without this call, a driver that renders in software would wait for all vertices of the frame before it begins to fill pixels.</remarks>
     public static void Flush()
     {

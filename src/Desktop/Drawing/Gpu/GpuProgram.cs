@@ -24,7 +24,7 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public uint Id { get; }
     /// <summary>
-    /// The camera, the light and the shadows are sent to the GPU once for each set of objects. This is the <see cref="VisibleSet.Number"/> of the last one.
+    /// The <see cref="VisibleSet.Number"/> of the set for which the camera, the light and the shadows were last sent to this program.
     /// </summary>
     public int PreparedFor { get; set; }
     /// <summary>The skeleton whose bones were last sent to the GPU, and the <see cref="Gpu.Frame"/> in which this happened.</summary>

@@ -3,7 +3,7 @@ namespace Desktop.Drawing;
 /// <summary>The files of a shader program, and the #defines that enable its features.</summary>
 internal sealed record ProgramSource(string VertexFile, string FragmentFile, params string[] Defines)
 {
-    // Shader programs that draw something else than materials, such as shadow maps.
+    // Shader programs for shadow maps, for the fuzz around woollen characters, and for post-processing.
     public static readonly ProgramSource Depth = new("toy", "depth", "DEPTH"), FadingDepth = new("toy", "depth", "DEPTH", "FADED"), SkinnedDepth = new("toy", "depth", "DEPTH", "SKINNED");
     public static readonly ProgramSource Wool = new("toy", "toy", "SKINNED", "WOOL", "LAMPS") { Shader = Shader.Toy }, TexturedWool = new("toy", "toy", "SKINNED", "WOOL", "PAINTED", "LAMPS") { Shader = Shader.Toy };
     public static readonly ProgramSource Sharp = new("post", "post"), Blurred = new("post", "post", "SOFT");
