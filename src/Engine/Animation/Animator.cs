@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Animates the object and its children with the clips of a <see cref="Engine.Controller"/>.</summary>
 /// <remarks>
-/// The controller chooses the clips by its parameters, which code can set. All animators are evaluated once per frame, after the Update callbacks.
-/// Changes take effect then.
+/// The controller chooses the clips by its parameters, which code can set. A change of a parameter takes effect when the animators are evaluated: once per
+/// frame, after the Update callbacks.
 /// </remarks>
 public sealed class Animator : Component
 {

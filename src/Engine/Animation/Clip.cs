@@ -80,7 +80,7 @@ public sealed class ClipTrack
     /// <summary>
     /// What to animate: "position", "rotation", "scale", "active", "alpha", "color", "sprite", or a field of a component, such as "LineRenderer.StartWidth".
     /// </summary>
-    /// <remarks>The field can be a number, a bool, a vector or a colour.</remarks>
+    /// <remarks>A field of a component can be animated if it is a number, a bool, a vector or a colour.</remarks>
     [Authored] public string Property { get; private set; } = "position";
 
     /// <summary>Holds each value until the next key.</summary>

@@ -14,7 +14,7 @@ public sealed class ClipPlayer : Component
 
     static ClipPlayer() => Statics.Resetting += all.Clear;
 
-    /// <summary>The animation clips to play. If empty, this component plays the clips of the model on its object or below it.</summary>
+    /// <summary>The animation clips to play. If empty, this component plays the clips of the model on the same object or on one of its descendants.</summary>
     [Authored] private Clip[] clips { get; set; } = [];
 
     /// <summary>Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.</summary>

@@ -28,8 +28,8 @@ public class Controller : SettingsAsset
 
     /// <summary>If true, each clip has a trigger of the same name, which plays the clip whatever the current state is.</summary>
     /// <remarks>
-    /// The float "__Speed__" sets the speed of these clips. They report their start and end ("OnAnimationClipStart", "OnAnimationClipEnd"). Always true for a
-    /// controller without layers. Its object does not move until a trigger is set.
+    /// If true, each clip also calls the methods "OnAnimationClipStart" and "OnAnimationClipEnd", and the float "__Speed__" sets its speed.
+    /// Always true for a controller without layers, whose object does not move until a trigger is set.
     /// </remarks>
     [Authored] public bool PlaysByName { get; set; }
 
@@ -98,7 +98,7 @@ public sealed class ControllerState
     [Authored] public float Speed { get; set; } = 1;
     /// <summary>Name of an entry of <see cref="Controller.Floats"/>. The speed is multiplied by its value. A negative speed plays the clip backwards.</summary>
     [Authored] public string SpeedBy { get; set; } = "";
-    /// <summary>By default a state loops if its clip does, and a blend always loops.</summary>
+    /// <summary>If null, a state with a single clip loops if the clip does, and a state that blends several clips always loops.</summary>
     [Authored] public bool? Loops { get; set; }
     /// <summary>Starts the clip at a different time on each object, so that characters side by side do not blink and breathe in unison.</summary>
     [Authored] public bool IsStaggered { get; set; }
@@ -112,8 +112,8 @@ public sealed class BlendPoint
     [Authored] public float At { get; set; }
     /// <summary>The speed in metres per second at which the character walks in this clip. Zero if it does not walk.</summary>
     /// <remarks>
-    /// While the character moves, the clip with the closest speed is played, a little faster or slower so that the feet do not slide. For a character that is
-    /// carried or pushed, set the float <see cref="ControllerState.BlendBy"/> to 0. It then makes no steps.
+    /// While the character moves, the clip with the closest speed is played, a little faster or slower so that the feet do not slide. For a character
+    /// that is carried or pushed without walking, set the float that <see cref="ControllerState.BlendBy"/> names to 0.
     /// </remarks>
     [Authored] public float GaitSpeed { get; set; }
 }

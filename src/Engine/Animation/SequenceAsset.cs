@@ -21,10 +21,10 @@ public sealed class SequenceTrack
 {
     [Authored] public string Stream { get; private set; } = "";
     /// <summary>Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.</summary>
-    /// <remarks>For an object, the method of the first component that has one with this name is called.</remarks>
+    /// <remarks>If an object is bound to the stream, the call goes to the first component of this object that has the method.</remarks>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
     /// <summary>The periods in which the object is active: start and end in seconds. At other times it is inactive.</summary>
-    /// <remarks>If there are none, the sequence neither activates nor deactivates the object.</remarks>
+    /// <remarks>If this list is empty, the sequence neither activates nor deactivates the object.</remarks>
     [Authored] public Vector2[] Active { get; private set; } = [];
     /// <summary>Keyframes for the object or its children. Their times are measured from the start of the sequence.</summary>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Receives the callbacks of a state of a <see cref="Controller"/>, or of all states in a group.</summary>
-/// <remarks>Each animator has its own instances, with the field values from the controller's file.</remarks>
+/// <remarks>Each animator has its own copies of the behaviours in its controller. Their fields have the values from the controller's file.</remarks>
 [Known]
 public abstract class StateBehaviour
 {

@@ -18,7 +18,9 @@ public class AssetReference : ICopyable
     /// <summary>Creates a reference to the asset with a key or path. Throws a <see cref="FormatException"/> if there is no such asset.</summary>
     public static AssetReference To(string key) => Of(typeof(AssetReference), GuidOf(key));
 
-    /// <summary>32 hexadecimal digits, made from the path of the asset. The catalogue can keep the GUID of a file that was moved.</summary>
+    /// <summary>
+    /// 32 hexadecimal digits, made from the path of the asset. If the file is moved, an entry in the catalogue can map the old GUID to the new path.
+    /// </summary>
     public string? AssetGUID { get; private set; }
 
     public bool KeyIsValid => Guid.TryParseExact(AssetGUID, "N", out _);

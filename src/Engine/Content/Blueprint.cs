@@ -66,7 +66,7 @@ public sealed class Blueprint
 
         void Search(JsonElement element, Type? type)
         {
-            if (typeof(AssetReference).IsAssignableFrom(type)) return;      // its asset is only loaded on demand
+            if (typeof(AssetReference).IsAssignableFrom(type)) return;      // an AssetReference only loads its asset on demand, so the file is not read in advance
             if (element.ValueKind == JsonValueKind.Object)
             {
                 if (element.TryGetProperty("type", out var name) && name.ValueKind == JsonValueKind.String) type = KnownTypes.Find(name.GetString()!, typeof(object)) ?? type;
@@ -452,7 +452,7 @@ public sealed class Blueprint
         var names = path.Split('/');
         SceneObject[] first = names[0] == "." && own is not null ? [own] : [.. ByName[names[0]]];
         if (names.Length == 1 || first.Length == 0) return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
-        // Authors need this hint most for the objects of a model, because the paths of these objects are not visible in the file.
+        // Hints are most useful for the objects inside a model, because the content file does not show their paths.
         string[] paths = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(descendant => $"{names[0]}/{descendant}")];
         return Spelling.Hint(path, paths) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], paths);
     }

@@ -149,8 +149,8 @@ public sealed class Bundle
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
     /// <summary>Returns the GUID of an asset in this bundle, or null if the bundle does not contain the asset. The GUID is the same in each session.</summary>
-    /// <remarks>If the app's own content has an asset with the same path, that asset has a different GUID.</remarks>
-    /// <param name="key">The path of the asset in this bundle, or the GUID that an asset with this path would have outside of bundles.</param>
+    /// <remarks>An asset with the same path in the app's own content has a different GUID from the asset in this bundle.</remarks>
+    /// <param name="key">The path of the asset in this bundle, or the GUID that an asset with this path would have in the app's own content.</param>
     internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>
@@ -170,7 +170,7 @@ public sealed class Bundle
     {
         keepsObjects |= !objects;
         if (--userCount > 0 || !loaded.Remove(this)) return;
-        files = ByName([]);                                  // requests that are still waiting find no file and return null
+        files = ByName([]);                                  // so that requests that are still waiting find no file and return null
         guidsByAppGuid.Clear();
         Resources.Forget(this, !keepsObjects);               // the archive stays open: large textures that are still visible may have to be read again
         Guard.Raise(LoadedChanged);
@@ -229,7 +229,8 @@ public sealed class Bundle
 public interface IFromBundle
 {
     /// <summary>
-    /// Set when the component is created. Mark this property as [Authored] in the class. Otherwise its value is missing in copies of the component.
+    /// The bundle that contains the component, or null. Set when the component is created. Mark the property as [Authored] where you implement it, because
+    /// otherwise copies of the component lose this value.
     /// </summary>
     Bundle? SourceBundle { set; }
 }

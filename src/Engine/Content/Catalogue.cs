@@ -19,8 +19,8 @@ public sealed record Location(string PrimaryKey, string InternalId, Location? Bu
 
 /// <summary>Maps keys to assets. Merged from the files "Catalogue.json" in all content folders.</summary>
 /// <remarks>
-/// A key with a list is a label, such as "Hats". Several content folders can add items to it. Files without an entry are found by their path, or by the GUID
-/// that is made from the path.
+/// A catalogue can also map a key to a list of assets. Such a key is called a label, and several content folders can add assets to it. Assets without an entry
+/// are found by their path, or by the GUID that is made from the path.
 /// </remarks>
 /// <example><code>
 /// {"Audio/VO/Hello": "Sounds/Hello", "9f0c...": "Models/Moved", "Hats": ["Models/Cap", "Models/Crown"],
@@ -104,7 +104,7 @@ internal static class Catalogue
                 Log.Error($"{file}: {Resources.Reason(e)}; the rest of the file is ignored");
             }
 
-        entries = read;                                     // must be set before the next loop, because Find reads this field
+        entries = read;                                     // the loop below calls Find, which reads this field
         foreach (var (file, label, item) in labels)
         {
             if (Find(item) is not { Count: > 0 } found) Log.Error($"{file}: {label}: there is no \"{item}\"");

@@ -3,7 +3,7 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>Loads content by its key: a name in the catalogue, a path, a GUID or an <see cref="AssetReference"/>.</summary>
-/// <remarks>The returned handle keeps the result loaded. Releasing the handle unloads a scene, and destroys the copy of a template.</remarks>
+/// <remarks>Each load returns a handle, which keeps the result loaded. Releasing the handle unloads a scene, and destroys the copy of a template.</remarks>
 public static class Content
 {
     private static ConditionalWeakTable<SceneObject, Handle> instances = [];

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>
 /// Finds the files to which a content file refers by path: first in the bundle that contains the content file, then in the content of the app.
 /// </summary>
-/// <remarks>Components that were created from the content file also use this resolver when they load more files later.</remarks>
+/// <remarks>A component that was created from a content file also uses the resolver of this file when it loads more files later.</remarks>
 public sealed class ContentResolver
 {
     private readonly Bundle? bundle;
@@ -69,7 +69,8 @@ public sealed class ContentResolver
 
     /// <summary>Converts a key from a file in this bundle to a key that <see cref="Content"/> can find.</summary>
     /// <remarks>
-    /// For an asset in the bundle, this is its GUID, because only the app's own assets are found by their path. Any other key is returned unchanged.
+    /// If the key is that of an asset in the bundle, returns the GUID of this asset, because only the app's own assets can be found by their path. Returns any
+    /// other key unchanged.
     /// </remarks>
     public string KeyOf(string key) => bundle?.GuidOf(key) ?? key;
 
@@ -100,7 +101,7 @@ public sealed class ContentResolver
     };
 
     /// <summary>Returns a hint for an error message about an empty folder: another folder with a similar name.</summary>
-    /// <remarks>If there is none, returns an empty string. The folder may then be empty on purpose, until files are added.</remarks>
+    /// <remarks>Returns an empty string if no other folder has a similar name. The folder may then be empty on purpose, until files are added.</remarks>
     internal string HintOfFolder(string folder)
     {
         int slash = folder.LastIndexOf('/');

@@ -34,7 +34,8 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 
 /// <summary>All files in the content folders: the subfolders of "content", and the folders that the app shares with other apps.</summary>
 /// <remarks>
-/// The folders are merged, so the path of "content/beach/Models/Hut.glb" is "Models/Hut". No other files can be loaded, whatever path the data contains.
+/// The content folders are merged, so the path of "content/beach/Models/Hut.glb" is "Models/Hut". Files outside of these folders can't be loaded, whatever path
+/// is requested.
 /// </remarks>
 public static class Files
 {
@@ -162,7 +163,7 @@ public static class Files
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
-        // The shared folders come first. Localized texts are read in this order, so those of the app replace those of the framework.
+        // The shared folders come first, because localized texts are read in this order: those of the app must replace those of the framework.
         foreach (var folder in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(In(folder));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];

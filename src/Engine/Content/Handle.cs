@@ -4,8 +4,8 @@ public enum LoadStatus { InProgress, Succeeded, Failed }
 
 /// <summary>A request to load content by its key. After completion, the handle keeps the result loaded until the handle is released.</summary>
 /// <remarks>
-/// The request completes on the main thread in a later frame, so the caller has time to add a handler. A handler that is added after completion is called in
-/// the next frame.
+/// A handle completes on the main thread, and always in a later frame, so that the caller has time to add event handlers. An event handler that is added after
+/// completion is called in the next frame.
 /// </remarks>
 public abstract class Handle : IWait
 {
@@ -18,7 +18,9 @@ public abstract class Handle : IWait
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
-    /// <summary>Releases the result. Destroys the copy of a template, and closes a bundle that nothing else uses. A second call does nothing.</summary>
+    /// <summary>
+    /// Releases the loaded content: unloads a scene, destroys the copy of a template, and closes a bundle that nothing else uses. A second call does nothing.
+    /// </summary>
     public void Release()
     {
         if (!IsValid) return;
@@ -71,7 +73,7 @@ public sealed class Handle<T> : Handle where T : class
         return this;
     }
 
-    /// <summary>Blocks until the result is loaded. Handlers are still called in the next frame.</summary>
+    /// <summary>Blocks until the result is loaded. The handlers of <see cref="Completed"/> are not called by this method, but in the next frame.</summary>
     public T? WaitForCompletion()
     {
         if (IsDone || !IsValid) return Result;

@@ -11,7 +11,7 @@ internal interface IAuthoredList
 
 /// <summary>An event handler from a content file. Calls a method of a component, or sets one of its properties.</summary>
 /// <remarks>
-/// Passes a fixed value, a fixed object, or the arguments of the event. The target can also be a scene object, for methods such as "SetActive".
+/// The called method receives a fixed value, a fixed object, or the arguments of the event. It can also be a method of a scene object, such as "SetActive".
 /// </remarks>
 [Known]
 public sealed class AuthoredCall
@@ -98,7 +98,10 @@ public sealed class AuthoredCall
 }
 
 /// <summary>The handlers of an event: first those from content files, then those that code has added.</summary>
-/// <remarks>Each group is called in its original order. Handlers can be added and removed while the event is being raised.</remarks>
+/// <remarks>
+/// Handlers from code are called in the order in which they were added, and those from a content file in the order of the file. Handlers can be added and
+/// removed while the event is being raised.
+/// </remarks>
 public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
     private AuthoredCall[] authored = [];
@@ -143,10 +146,10 @@ public sealed class Listeners : ListenerList<Action>
         Guard.Raise(Listeners);
     }
 
-    /// <summary>Calls all handlers, and removes those that code has added.</summary>
+    /// <summary>Calls all handlers. Those that were added by code are called only once, and are removed. Those from content files stay.</summary>
     public void InvokeOnce()
     {
-        // Remove the handlers first. Otherwise one that is added during this call would be lost instead of being called the next time.
+        // Remove the handlers before they are called, so that a handler that is added by one of them is kept for the next call.
         var once = Listeners;
         Clear();
         if (HasAuthored) RunAuthored();

@@ -10,7 +10,7 @@ public interface IBundleProvider
     void Release(Location location, object? resource);
 }
 
-/// <summary>The object that a provider returns for a bundle. The provider receives it again when the bundle is no longer used.</summary>
+/// <summary>A bundle that a provider has fetched. When the bundle is no longer used, this object is passed to <see cref="IBundleProvider.Release"/>.</summary>
 public interface IBundleResource
 {
     Bundle? GetAssetBundle();

@@ -12,9 +12,9 @@ public static class Spelling
         var end = "/" + written;
         foreach (var name in known)
         {
-            if (name == written) return "";                 // the name exists, so the error has another cause
+            if (name == written) return "";                 // the name is not misspelt, so the error has another cause
             int start = StartOfDifference(written, name), maxDistance = Math.Max(1, (written.Length - start) / 4);
-            // For "Hut", a known path that ends in "/Hut" is suggested, too.
+            // Also suggest paths that end in the written name, such as "Models/Hut" for "Hut".
             bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
             int distance = isEnd ? 0 : EditDistance(written[start..], name[start..], maxDistance);
             if (distance <= maxDistance && distance < smallestDistance && !HasOtherNumber(written, name)) (nearest, smallestDistance) = (name, distance);
@@ -33,7 +33,7 @@ public static class Spelling
         string[] unread = [.. names.Where(name => !read.Contains(name))];
         if (unread.Length == 0) return;
         var hints = Array.ConvertAll(unread, name => Hint(name, read));
-        // Some values are only read together with another one. If the name of the other one is misspelt, both have no effect. Log only the misspelt name.
+        // A misspelt name can be the reason why other names next to it have no effect. So if there are misspelt names, log only those.
         bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);
         var known = read.Count is > 0 and < 7 ? $"; known names: {string.Join(", ", read)}" : "";
         for (int i = 0; i < unread.Length; i++)
@@ -41,7 +41,7 @@ public static class Spelling
     }
 
     /// <summary>Returns the index at which two names begin to differ, after the folders and words that they have in common.</summary>
-    /// <remarks>Only the rest of the names is compared. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.</remarks>
+    /// <remarks>Names are only compared from this index on. Otherwise "Pairs_Cat" would be similar to "Pairs_Cow", for example.</remarks>
     private static int StartOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
 
     /// <summary>Returns whether the names have different numbers: "Level3" is not a misspelt "Level2".</summary>

@@ -231,7 +231,7 @@ public static class Values
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
 
-    /// <summary>Replaces missing images by a checked pattern, which shows authors where to add them. Throws an exception for all other types.</summary>
+    /// <summary>Returns a chequered pattern for a missing image, which shows authors where to add the image. Throws an exception for all other types.</summary>
     private static object Missing(string path, Type type, Blueprint.Scope scope)
     {
         var missing = $"there is no {type.Name} \"{path}\"{scope.Home.Hint(path)}";

@@ -62,7 +62,7 @@ public sealed class VirtualCamera : Component
     {
         if (Clock.Delta > 1) mustCut = true;                // after more than a second without a frame, jumps to the goal instead of moving there
         var rotation = Transform.Rotation;
-        // The offset from the target is relative to ownRotation. This is the rotation that other code has given the camera, without the effect of LookAt.
+        // Remember the rotation if it was set by other code and not by LookAt. The offset from the target is relative to this rotation.
         if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
         wasLookingAt = false;
 

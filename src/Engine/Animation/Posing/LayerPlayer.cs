@@ -125,7 +125,7 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
             if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
             transition.TakeTriggers(animator);
-            // A state that restarts after the end of its clip does so without a blend, so that the clip repeats like a loop.
+            // When a state starts again after the end of its clip, there is no blend, so the clip repeats like a loop.
             StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
             return;
         }

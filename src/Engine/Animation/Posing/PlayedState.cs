@@ -7,7 +7,7 @@ internal sealed class PlayedState(Animator animator)
     // MinStepScale: a fraction of the speed of the slowest gait. A slower object takes smaller steps.
     // GaitBlendTime: seconds for the change from one gait to another.
     private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;
-    private const double GoldenRatio = 0.61803398875;       // the fractions of its multiples are spread evenly between 0 and 1
+    private const double GoldenRatio = 0.61803398875;       // the multiples of this number, modulo 1, are spread evenly between 0 and 1
 
     private static int staggeredStarts;
 
@@ -40,7 +40,7 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>The clip has ended, so the pose stays the same until another state is played.</summary>
+    /// <summary>True if the clip has ended. The pose then stays the same until another state is played.</summary>
     public bool IsAtEnd => !loops && clips.Length <= 1 && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
 
     public void Begin(AnimatorState? state, float at, bool isEntered)
@@ -93,7 +93,7 @@ internal sealed class PlayedState(Animator animator)
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // Time may be beyond the end of the clip, but backwards playback begins at the last frame
+            if (speed < 0) from = Math.Min(from, 1);        // Time keeps growing after the end of the clip, but playing the clip backwards has to begin at its last frame
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
         previousTime = from;
@@ -172,7 +172,7 @@ internal sealed class PlayedState(Animator animator)
         }
         if (gaitWeight < 0.01f) return 1 / Seconds(main);
         defaultRate /= gaitWeight;
-        // A character that walks on the spot, for example on a wheel, does so at normal speed. The limits prevent absurdly fast or slow steps after a push.
+        // A character that walks on the spot, such as on a wheel, makes its steps at normal speed. The limits prevent absurdly fast or slow steps after a push.
         return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
@@ -186,7 +186,7 @@ internal sealed class PlayedState(Animator animator)
 
     // ---- Pose ----
 
-    /// <summary>Gets the clips of the current state from the animator, unless this object already has them and they have not been replaced since.</summary>
+    /// <summary>Gets the clips of the current state from the animator, if the state or the animator's clips have changed since the last call.</summary>
     private void Bind()
     {
         if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>All values that clips change on one animated object. They are blended layer by layer, and the result is written once.</summary>
-/// <remarks>When no clip changes a value any more, it returns to its initial value. After that, it is not written again.</remarks>
+/// <remarks>A value that is no longer animated by any clip is reset to its initial value once, and is not written after that.</remarks>
 internal sealed class Pose(Transform root)
 {
     private readonly Dictionary<(string Path, string Property), int> channelIndices = [];
@@ -65,7 +65,7 @@ internal sealed class Pose(Transform root)
             if (other.Weights[i] > 0 && channels[i] is { } channel) to.Add(i, other.Value(i, channel.Kind), weight * Math.Min(1, other.Weights[i]), channel.Kind);
     }
 
-    /// <summary>Applies a mix on top of what has been applied so far.</summary>
+    /// <summary>Applies the mix of a layer on top of the result of the previous layers.</summary>
     /// <param name="mask">True for each channel that the layer may change. Null for all channels.</param>
     /// <param name="additiveTo">The reference pose of an additive layer: the layer only adds what differs from this pose. Null for other layers.</param>
     public void Apply(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
