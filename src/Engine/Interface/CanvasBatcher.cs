@@ -3,7 +3,7 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>Merges the graphics below a canvas into as few batches as possible, without changing which graphic is on top.</summary>
-/// <remarks>A frame without changes costs only one check per graphic.</remarks>
+/// <remarks>If no graphic has changed since the last frame, the batches are reused, and only one check per graphic is necessary.</remarks>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
     // MaxSearchedBatches: a graphic can only join one of the last batches, because searching more would cost more time than it saves.

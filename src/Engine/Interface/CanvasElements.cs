@@ -13,7 +13,7 @@ public interface ICanvasElement
 public enum CanvasPass { Layout, Graphics }
 
 /// <summary>Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one pass.</summary>
-/// <remarks>An element that registers again during the pass is called in the next frame at the earliest.</remarks>
+/// <remarks>If an element registers for a pass that is already running, it is called in the next pass of this kind.</remarks>
 public static class CanvasElements
 {
     private sealed class Queue

@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>Base class of everything that a canvas draws within a rectangle.</summary>
 /// <remarks>
-/// It is drawn with the product of two colours: <see cref="Color"/> is its own, and <see cref="Tint"/> shows the state of a control.
+/// Each graphic is drawn with the product of two colours: its own <see cref="Color"/>, and the <see cref="Tint"/>, which shows the state of a control.
 /// </remarks>
 public abstract class Graphic : Component, ILayoutSource
 {
@@ -30,15 +30,15 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    /// <summary>
-    /// True if content or code has set the colour. A copy of a graphic gets the same value: copying the colour sets this flag to true, but the flag itself is
-    /// copied afterwards.
-    /// </summary>
+    /// <summary>True if content or code has set the colour.</summary>
+    /// <remarks>
+    /// When a graphic is copied, setting the colour of the copy changes this flag. The correct value is copied afterwards, because fields are copied after
+    /// properties.
+    /// </remarks>
     [Authored] private protected bool HasColor;
 
     /// <summary>
-    /// The alpha of the colour. An image without a sprite is invisible until its colour is set. Setting only the alpha is not enough, because it leaves
-    /// <see cref="HasColor"/> false.
+    /// The alpha of the <see cref="Color"/>. Setting only the alpha does not make an image without a sprite visible: its colour has to be set.
     /// </summary>
     public float Alpha
     {

@@ -49,7 +49,7 @@ public class Image : Graphic
         MarkLayout();
     }
 
-    /// <summary>Resizes the rectangle to the size of the sprite.</summary>
+    /// <summary>Resizes the rectangle to the size of the sprite, without the sprite's margin.</summary>
     public void SetNativeSize()
     {
         if (CurrentSprite is { } sprite) Rect.SizeDelta = SizeWithoutMargin(sprite) - (Rect.Size - Rect.SizeDelta);
@@ -76,7 +76,7 @@ public class Image : Graphic
         if (rect.Width <= 0 || rect.Height <= 0) return;
         if (CurrentSprite is not { Texture: { } texture } sprite)
         {
-            // An image without a sprite and without a colour is invisible, because its sprite may still be loading.
+            // Without a sprite, fill the rectangle with the colour if one was set. If not, the sprite may still be loading, so draw nothing.
             if (HasColor && Alpha > 0) into.AddQuad(rect, default, Color);
             return;
         }

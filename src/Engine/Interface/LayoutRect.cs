@@ -38,7 +38,7 @@ public class LayoutRect : Transform
     }
 
     /// <summary>Position of the rectangle relative to the area between its anchors, measured at the <see cref="Pivot"/>.</summary>
-    /// <remarks>With the pivot in the centre, it is the vector from the centre of that area to the centre of the rectangle.</remarks>
+    /// <remarks>If the pivot is in the centre, this is the vector from the centre of the area between the anchors to the centre of the rectangle.</remarks>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
     /// <summary>

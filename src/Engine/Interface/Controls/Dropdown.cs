@@ -26,7 +26,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         }
     } = [];
 
-    /// <summary>The list is a copy of this template, which is never visible itself.</summary>
+    /// <summary>When the dropdown is opened, a copy of this template is shown as the list of options. The template itself is never visible.</summary>
     /// <remarks>The first toggle in the template is copied for each option. The first text in this toggle shows the text of the option.</remarks>
     [Authored] public virtual LayoutRect? Template { get; set; }
     [Authored] public virtual Text? CaptionText { get; set; }

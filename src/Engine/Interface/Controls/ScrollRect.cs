@@ -96,7 +96,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
         velocity[axis] = 0;
-        // Let a drag in progress continue from the new position, and exclude this jump from the velocity.
+        // If the player is dragging the content at the moment, continue from the new position, and don't count this jump as speed.
         var jump = Content.AnchoredPosition - before;
         dragStartContentPosition += jump;
         lastContentPosition += jump;
@@ -159,9 +159,9 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
     /// <summary>
-    /// Returns the offset that closes the gap between the end of the content and the edge of the view after a movement by <paramref name="step"/>.
+    /// Returns how far the content has to be moved back after a movement by <paramref name="step"/>, so that no gap remains between its end and the edge of the
+    /// view. Zero if there is no such gap.
     /// </summary>
-    /// <remarks>Zero if there is no gap.</remarks>
     private Vector2 Overshoot(Vector2 step)
     {
         var (content, view) = (Bounds, View.Rect);

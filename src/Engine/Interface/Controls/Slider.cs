@@ -20,7 +20,7 @@ internal static class SlideDirections
 }
 
 /// <summary>A handle on a track, which is dragged to set a number.</summary>
-/// <remarks>The number determines the anchors of the handle and of the fill, so both stay in the right place when their parents are resized.</remarks>
+/// <remarks>The value sets the anchors of the handle and of the fill, so both stay in the right place when their parents are resized.</remarks>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
@@ -34,7 +34,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     [Authored] public virtual bool WholeNumbers { get; set => Change(ref field, value); }
     [Authored] public virtual Listeners<float> Changed { get; set; } = new();
 
-    /// <summary>Changing it calls the listeners. NaN is ignored.</summary>
+    /// <summary>The selected number. Changing it calls the listeners. NaN is ignored.</summary>
     [Authored] public virtual float Value { get => value; set => Set(value, notify: true); }
 
     public float NormalizedValue

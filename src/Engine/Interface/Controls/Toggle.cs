@@ -89,10 +89,10 @@ public class ToggleGroup : Component
     public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
-    /// <summary>
-    /// The toggle that was switched on last. If another toggle is on when it joins the group, that one is switched off, and this one stays on.
-    /// </summary>
-    /// <remarks>For example, code may switch on a toggle before the group is complete, while a content file says that another toggle is on.</remarks>
+    /// <summary>The toggle that was switched on last. If another toggle joins the group while this one is on, the other one is switched off.</summary>
+    /// <remarks>
+    /// Code may switch on a toggle before all toggles of the group are loaded. Then a toggle that is on in the content file must not replace it.
+    /// </remarks>
     internal Toggle? Chosen { private get; set; }
 
     public virtual void Register(Toggle toggle)

@@ -46,8 +46,7 @@ public record struct RayResult(
     public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // A child does not block touches of its parent, so a button can be pressed through its label. Only a child that is part of another control covers its
-        // parent.
+        // A button can be pressed through its label, because a touch on a child also counts for the parent. The exception is a child that is a control itself.
         if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
         var otherCanvas = other.InParents<Canvas>();
         if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
@@ -98,7 +97,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 
     /// <summary>True if a drag only begins after the pointer has moved by the <see cref="EventSystem.DragThreshold"/>.</summary>
     /// <remarks>
-    /// To begin immediately, set it to false in <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
+    /// To begin the drag immediately, set this to false in <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
     /// </remarks>
     public bool UseDragThreshold { get; set; } = true;
     public bool Dragging { get; set; }

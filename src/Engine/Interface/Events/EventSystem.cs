@@ -41,7 +41,7 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        before?.Module.CancelPointers();                              // called last, because an event handler may disable this component again
+        before?.Module.CancelPointers();                              // last, because this calls event handlers, which may disable the new event system
     }
 
     protected internal override void OnStart()
@@ -51,7 +51,7 @@ public class EventSystem : Component
 
     protected internal override void OnDisabled()
     {
-        // Release all controls that are pressed now. Otherwise they would stay pressed, because they won't receive the release.
+        // Release all pressed controls. Otherwise they would stay pressed, because a disabled event system does not send them the release.
         Module.CancelPointers();
         enabled.Remove(this);
         if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
@@ -103,7 +103,8 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        // List.Sort needs a consistent order. This one is not: two canvases are compared by their sorting order, but other objects by their distance.
+        // Use an insertion sort, because List.Sort requires a consistent order. This order can be inconsistent: two canvases are compared by their sorting
+        // order, but other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
             for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }

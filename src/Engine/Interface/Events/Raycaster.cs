@@ -52,7 +52,7 @@ public class CanvasRaycaster : Raycaster
     }
 
     /// <summary>Returns whether a touch beside <paramref name="graphic"/>, but within its touch margin, belongs to <paramref name="other"/> instead.</summary>
-    /// <remarks>This is the case if the other graphic can be pressed itself, and is not merely the background of the first one.</remarks>
+    /// <remarks>The other graphic only takes the touch if it can be pressed itself, and is not merely the background of <paramref name="graphic"/>.</remarks>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
         (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
         && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());

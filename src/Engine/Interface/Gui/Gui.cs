@@ -159,7 +159,7 @@ public static class Gui
 
     // ---- Update ----
 
-    /// <summary>Runs after the cameras have been updated, and before the frame is drawn.</summary>
+    /// <summary>Updates the developer windows. Runs after the cameras have been updated, and before the frame is drawn.</summary>
     internal static void Step()
     {
         if (Drawing is null)

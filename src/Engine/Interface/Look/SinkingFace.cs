@@ -12,7 +12,7 @@ public class SinkingFace : Component
 
     [Authored] public virtual LayoutRect? Face { get; set; }
     /// <summary>
-    /// The image around the <see cref="Face"/>, which stays in place when the control is pressed. If null, the image on the same object is used.
+    /// The image around the <see cref="Face"/>. Unlike the face, it does not move when the control is pressed. If null, the image on the same object is used.
     /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";

@@ -52,7 +52,7 @@ public class Stitches : Graphic
         {
             var side = straight;
             Vector2 forwards = Vector2.UnitX, outwards = Vector2.UnitY;
-            distance += side.X + arc / 2 + side.Y;                          // the loop counts from the left end of the top edge, and the distances of the caller from a later point of the outline
+            distance += side.X + arc / 2 + side.Y;                          // distance 0 is the point a quarter of the outline after the middle of the upper left corner
             for (int quarter = 0; ; quarter = (quarter + 1) % 4)
             {
                 float edge = 2 * (quarter % 2 == 0 ? straight.X : straight.Y), reach = quarter % 2 == 0 ? straight.Y : straight.X;

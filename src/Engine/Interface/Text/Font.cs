@@ -4,7 +4,8 @@ namespace Engine;
 
 /// <summary>A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be displayed.</summary>
 /// <remarks>
-/// Bold text uses the next heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"), or is thickened if there is none.
+/// To draw bold text, a font uses the next heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"). If there is none, it thickens
+/// its own glyphs.
 /// </remarks>
 public sealed class Font : Asset
 {

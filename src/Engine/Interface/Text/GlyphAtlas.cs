@@ -32,7 +32,7 @@ internal sealed class GlyphAtlas
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
-    /// <summary>Changes when glyphs that were returned before are no longer valid.</summary>
+    /// <summary>Increases when all texts have to find their glyphs again, because the atlas was cleared or the language has changed.</summary>
     public int Version { get; private set; }
     public int Side { get; private set; } = InitialSide / 2;
 

@@ -53,7 +53,7 @@ public static unsafe class LineBreaks
 
         static ThaiWords()
         {
-            // The names of the functions contain the version number of the library, so try each version.
+            // The names of the ICU functions contain the version number of the library, so try each version.
             for (int version = 90; version >= 50; version--)
             {
                 if (!NativeLibrary.TryLoad($"libicuuc.so.{version}", out nint library)) continue;
@@ -75,7 +75,7 @@ public static unsafe class LineBreaks
                 if (open != null) words = open(Lines, language, characters, text.Length, &error);
                 if (words == 0 || error > 0)
                 {
-                    // Without the library, a line can end between any two Thai letters.
+                    // Without the ICU library, a line can end between any two Thai letters.
                     for (int i = 1; i < text.Length; i++)
                         if (IsThai(text[i - 1]) && IsThai(text[i])) breaks[i] = LineBreak.May;
                     return;

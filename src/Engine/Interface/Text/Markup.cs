@@ -6,7 +6,7 @@ namespace Engine;
 internal readonly record struct Mark(FontStyle Style, Color32? Color);
 
 /// <summary>Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be nested.</summary>
-/// <remarks>A tag that is never closed applies to the rest of the text. Unknown tags are displayed as text.</remarks>
+/// <remarks>If a formatting tag is never closed, it applies to the rest of the text. An unknown tag is displayed as text.</remarks>
 internal static class Markup
 {
     private static readonly Dictionary<string, Color32> colors = new(StringComparer.OrdinalIgnoreCase)

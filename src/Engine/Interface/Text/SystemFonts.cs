@@ -28,7 +28,7 @@ internal static class SystemFonts
     } = "en";
 
     /// <summary>
-    /// Changes with the language. Fonts that were found before are then out of date, because some characters look different in each language.
+    /// Increases when the <see cref="Language"/> changes. Fonts have to be searched again then, because some characters look different in each language.
     /// </summary>
     public static int Version { get; private set; }
 
@@ -48,7 +48,7 @@ internal static class SystemFonts
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Thicken a font that is visibly lighter than the text beside it. Few fonts are heavier than bold, and some systems have no bold fonts at all.
+        // Thicken the font if it is visibly lighter than the text beside it. The system may have no font for this character that is heavy enough.
         bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
@@ -58,7 +58,7 @@ internal static class SystemFonts
 
     /// <summary>Returns the language code for a font search.</summary>
     private static string LanguageTag(int codepoint) =>
-        codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"      // the only code that finds emoji in colour
+        codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"      // the only language code that finds emoji in colour
         : !Language.StartsWith("zh", StringComparison.Ordinal) ? Language
         // Chinese needs a region: "zh-Hans" would find a font with the Japanese forms of the characters.
         : Language.Contains("Hant") || Language.Contains("TW") || Language.Contains("HK") ? "zh-TW" : "zh-CN";

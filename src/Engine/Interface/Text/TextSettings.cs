@@ -55,7 +55,7 @@ public record struct TextSettings()
     public int MinSize = 10;
     public int MaxSize = 40;
     /// <summary>
-    /// If true, shorter lines are aligned with the widest one. If false, all lines are aligned in a rectangle of the size <see cref="Extents"/>.
+    /// If true, the lines are aligned within the bounds of the text itself. If false, they are aligned within a rectangle of the size <see cref="Extents"/>.
     /// </summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;
