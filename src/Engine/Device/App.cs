@@ -24,7 +24,9 @@ public static class App
     // ---- Identity ----
 
     /// <summary>The assembly whose project file contains the product name, version and identifier of the app.</summary>
-    /// <remarks>Tests run in another program, so they set this property before it is read for the first time.</remarks>
+    /// <remarks>
+    /// By default, this is the program that was started. Tests are started by another program, so they set this property before it is read for the first time.
+    /// </remarks>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
     public static string ProductName => field ??= Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
@@ -199,7 +201,9 @@ public static class App
     }
 
     /// <summary>Saves everything that quitting would save, and returns when all data is written.</summary>
-    /// <remarks>Called if the program may end before the next frame. If it does not end, the game continues.</remarks>
+    /// <remarks>
+    /// Used when the program may be ended before the next frame, for example because the computer is shut down. If that does not happen, the game continues.
+    /// </remarks>
     public static void SaveNow()
     {
         IsPaused = false;                                   // so that SetPaused takes effect even if the program is already paused

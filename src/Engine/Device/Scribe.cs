@@ -85,7 +85,7 @@ public static class Scribe
         var callbacks = savers.ToArray();
         savers.Clear();
         foreach (var save in callbacks) Guard.Run(save);
-        // The preferences are saved last. If a value has moved from them to another file, that file is written first, so that the value cannot get lost.
+        // Save the preferences last. If a value was moved from them to another file, that file has to be written first. Otherwise, the value could get lost.
         Preferences.Save();
     }
 
@@ -128,7 +128,8 @@ public static class Scribe
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
                 {
                     failed.Add(write);
-                    // Stop when the disk is full. A smaller file might still fit, and say that a gift was given, while the file with the gift is missing.
+                    // Stop when the disk is full, even if a smaller file might still fit. Later files can depend on earlier ones: a gift must not be marked as
+                    // given if the file that contains it is missing.
                     hasSpace = !diskFullCodes.Contains(e.HResult);
                 }
                 catch (Exception e)

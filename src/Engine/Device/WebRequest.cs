@@ -168,7 +168,9 @@ public sealed class WebRequest : IWait, IDisposable
     }
 
     /// <summary>Reads the next part of the body: everything that arrives within a few milliseconds.</summary>
-    /// <remarks>The progress of a slow connection is visible in this way, while a fast one needs only a few frames.</remarks>
+    /// <remarks>
+    /// On a slow connection, these parts are small, so that progress is visible. On a fast one, they are large, so that a few frames are enough.
+    /// </remarks>
     private void ReadNext(Stream stream)
     {
         if (IsDone) return;
@@ -322,6 +324,6 @@ public sealed class DownloadBuffer : DownloadHandler
 /// <summary>Accepts or refuses a server by its certificate. Called on another thread.</summary>
 public abstract class CertificateHandler
 {
-    /// <param name="errors">The errors that the default check has found. They include a certificate for another host name.</param>
+    /// <param name="errors">The errors that the default check has found, for example that the certificate is for another host name.</param>
     protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors errors);
 }

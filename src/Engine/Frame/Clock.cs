@@ -9,7 +9,7 @@ public static class Clock
     private static float worldDelta;
 
     /// <summary>Seconds since the last frame. <see cref="TimeScale"/> affects this value for objects in the world, but not for the UI.</summary>
-    /// <remarks>Whether the value is scaled depends on the component whose callback is running.</remarks>
+    /// <remarks>Returns <see cref="UnscaledDelta"/> while the callback of a component that uses unscaled time is running.</remarks>
     public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
 
     /// <summary>
@@ -52,8 +52,8 @@ public static class Clock
 
     /// <summary>Selects whether <see cref="Delta"/> returns scaled or unscaled time, until the scope is disposed.</summary>
     /// <remarks>
-    /// The engine creates a scope around each callback of a component. Code that calls callbacks by itself, such as a timer, has to create one for the owner of
-    /// the callback.
+    /// The engine creates a scope around each callback of a component, so that <see cref="Delta"/> is correct for this component. Code that calls callbacks by
+    /// itself, such as a timer, has to do the same.
     /// </remarks>
     public readonly ref struct Scope : IDisposable
     {
@@ -106,7 +106,7 @@ internal readonly record struct Deadline(double Time, bool IsUnscaled)
 
 /// <summary>Makes its object use unscaled time, so that the object keeps running while the game is paused.</summary>
 /// <remarks>
-/// Affects all components of the object, but not its child objects. They may include a whole stage, which has to be paused with the game.
+/// Affects all components of the object, but not its child objects. So a view keeps running while the stage inside it is paused with the game.
 /// </remarks>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

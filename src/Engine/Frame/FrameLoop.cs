@@ -28,12 +28,12 @@ public static class FrameLoop
 
     /// <summary>Makes each frame wait until all file access and decoding in the background has finished. For tests.</summary>
     /// <remarks>
-    /// A test can simulate ten seconds within a few milliseconds. If it did not wait, each timeout would expire before such work can finish.
+    /// A test can simulate ten seconds within a few milliseconds. Without waiting, timeouts would expire before a file is loaded.
     /// </remarks>
     public static bool WaitsForWork { get; set; }
 
     /// <summary>Maximum time per frame for handling what other threads have loaded. The rest waits for the next frame.</summary>
-    /// <remarks>A low value keeps the frame rate smooth. A high value shortens the time behind a loading screen.</remarks>
+    /// <remarks>With a low limit, the frame rate stays smooth. With a high limit, loading screens are shorter.</remarks>
     public static float LoadingMilliseconds { get; set; } = 10;
 
     /// <summary>Renders the frame, after layout and before the end of the frame. Null without a window, as in most tests.</summary>
@@ -150,9 +150,8 @@ public static class FrameLoop
 
     /// <summary>Passes the result of a task to a callback on the main thread, at the start of a later frame.</summary>
     /// <remarks>
-    /// The game continues in the meantime, so the task may never end, such as a request to a web server. Only while <see cref="WaitsForWork"/> is true, the
-    /// next
-    /// frame waits for the task, for up to a minute.
+    /// The task may never end, for example if a web server does not respond, so the game does not wait for it. Only in tests, while
+    /// <see cref="WaitsForWork"/> is true, the next frame waits for up to a minute.
     /// </remarks>
     public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {

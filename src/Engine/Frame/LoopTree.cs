@@ -10,7 +10,8 @@ public readonly record struct LoopPhase(Type Key, LoopEntry[] Entries)
 
 /// <summary>All methods that run in a frame, in their order.</summary>
 /// <remarks>
-/// To change them, get the current tree from <see cref="FrameLoop.GetCurrent"/>, replace a phase, and pass the new tree to <see cref="FrameLoop.Set"/>.
+/// To change what runs in a frame, get the tree from <see cref="FrameLoop.GetCurrent"/>, replace a phase, and pass the new tree to
+/// <see cref="FrameLoop.Set"/>.
 /// </remarks>
 public sealed record LoopTree(LoopPhase[] Phases)
 {

@@ -9,7 +9,7 @@ internal sealed class MemoryCounter
 
     public long Bytes => Interlocked.Read(ref bytes);
 
-    /// <summary>Returns an object to store next to the allocated memory. When both are garbage-collected, its finalizer subtracts the bytes.</summary>
+    /// <summary>Adds the size of allocated memory, in bytes. Keep the returned object as long as the memory: its finalizer subtracts the size again.</summary>
     public object Add(long size) => new Allocation(this, size);
 
     private sealed class Allocation

@@ -18,7 +18,7 @@ public static class Wait
 {
     public static readonly IWait EndOfFrame = new Until(static () => false);
 
-    /// <summary>Uses the clock of the component that owns the coroutine.</summary>
+    /// <summary>Waits in scaled time, or in unscaled time if the component that owns the coroutine uses it.</summary>
     public static IWait Seconds(float seconds) => new Pause(seconds, isUnscaled: false);
     public static IWait UnscaledSeconds(float seconds) => new Pause(seconds, isUnscaled: true);
     public static IWait While(Func<bool> condition) => new Until(condition);

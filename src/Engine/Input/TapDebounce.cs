@@ -3,7 +3,7 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>Ignores repeated taps on the same control for a moment. Small children often tap twice or drum on a button where one tap would do.</summary>
-/// <remarks>After this moment, taps count again. Players who have seen the result may want to repeat the action.</remarks>
+/// <remarks>After a short pause, the control reacts to taps again, because players who have seen the result may want to repeat the action.</remarks>
 public static class TapDebounce
 {
     /// <summary>

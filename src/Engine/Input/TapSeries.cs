@@ -2,8 +2,8 @@ namespace Engine;
 
 /// <summary>Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen.</summary>
 /// <remarks>
-/// All these taps are meant for the control that was there at the first one. A control that appears under the finger later ignores them. It reacts only if
-/// the finger stays on it until the series is over.
+/// All taps of a series are meant for the control that the first tap has hit. If another control appears under the finger during the series, it ignores the
+/// taps, unless the finger stays on it until the series is over.
 /// </remarks>
 public static class TapSeries
 {
@@ -28,7 +28,7 @@ public static class TapSeries
     /// <summary>Returns the number of a tap within its series, or null if the tap must be ignored.</summary>
     internal static int? Begin(int touchId, Vector2 position)
     {
-        // The target is null for everything in the world that is not a button. So players can quickly tap several moving objects in a row.
+        // Objects in the world that are not buttons all have the same target: null. So no tap is ignored when the player quickly taps several moving objects.
         var target = Find(position);
         bool continuesSeries = Clock.UnscaledTime < last.End && IsNear(position);
         // Ignore this tap if another control has appeared under the finger since the last one.
@@ -40,7 +40,7 @@ public static class TapSeries
             lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // Two fingers have touched the screen at almost the same time, and the first one has opened the view with this target. Ignore the second one.
+        // Two fingers have touched the screen at almost the same time. If the first touch has opened a new view, the second one must not press a control in it.
         if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.LoadTime + Duration >= last.End) return null;
         last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;

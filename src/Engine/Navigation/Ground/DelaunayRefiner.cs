@@ -41,7 +41,10 @@ internal static class DelaunayRefiner
     }
 
     /// <summary>Returns whether a point is inside the circle through a, b and c, which are in counter-clockwise order.</summary>
-    /// <remarks>If so, the two triangles that share the edge AB become more compact when this edge is flipped.</remarks>
+    /// <remarks>
+    /// Used for two triangles that share a side. If the circle around one triangle contains the opposite corner of the other, flipping the shared side makes
+    /// both triangles more compact.
+    /// </remarks>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {
         double ax = a.X - (double)point.X, ay = a.Y - (double)point.Y, bx = b.X - (double)point.X, by = b.Y - (double)point.Y, cx = c.X - (double)point.X, cy = c.Y - (double)point.Y;

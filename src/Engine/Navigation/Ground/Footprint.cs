@@ -6,7 +6,7 @@ internal sealed class Footprint(Vector2[] outline)
 {
     public const int MaxCorners = 16;
     /// <summary>Number of grid lines per metre. All corners of the ground are rounded to this grid.</summary>
-    /// <remarks>Without the grid, rounding errors could leave tiny gaps between adjacent obstacles, and paths would lead through them.</remarks>
+    /// <remarks>Without this rounding, tiny gaps could remain between adjacent obstacles, and paths would lead through them.</remarks>
     public const int Grid = 1024;
 
     private readonly Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);

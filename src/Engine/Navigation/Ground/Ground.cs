@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>The walkable triangles of a stage, seen from above: x and z of the world are X and Y here.</summary>
-/// <remarks>This class is immutable. <see cref="OpenGround"/> handles obstacles that appear and disappear.</remarks>
+/// <remarks>The triangles never change. <see cref="OpenGround"/> handles obstacles that appear and disappear.</remarks>
 internal sealed class Ground
 {
     private const int LeafSize = 4;
@@ -31,10 +31,10 @@ internal sealed class Ground
     /// </summary>
     public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
-    /// <summary>A side of a polygon.</summary>
+    /// <summary>A side of a <see cref="ConvexPolygon"/>.</summary>
     /// <param name="Corner">Index of the point at which the side begins.</param>
     /// <param name="Across">Index of the polygon on the other side, or -1 at the edge of the ground.</param>
-    /// <param name="Twin">Index of the same side in that other polygon, or -1 at the edge of the ground.</param>
+    /// <param name="Twin">Number of this side in the polygon <paramref name="Across"/>, or -1 at the edge of the ground.</param>
     public readonly record struct Side(int Corner, int Across, int Twin);
 
     private readonly Vector2[] points;
@@ -92,7 +92,7 @@ internal sealed class Ground
         // Paths may turn at all points on the border of a navigation area, because a walker that may not enter the area has to go around it.
         foreach (ref readonly var t in triangles.AsSpan())
             if (EndsArea(t, t.AcrossAB) || EndsArea(t, t.AcrossBC) || EndsArea(t, t.AcrossCA)) angles[t.A] = angles[t.B] = angles[t.C] = MathF.Tau;
-        // Elsewhere, paths turn at corners with more than 180 degrees of ground around them.
+        // Paths may also turn at all other points with more than 180 degrees of ground around them.
         foreach (ref readonly var t in triangles.AsSpan())
         {
             angles[t.A] += Angle(t.A, t.B, t.C);

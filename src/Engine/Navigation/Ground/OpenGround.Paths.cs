@@ -12,7 +12,7 @@ internal sealed partial class OpenGround
 
     /// <summary>A step of the path search: the path leads straight from its last corner through a part of a portal into the next piece of ground.</summary>
     /// <remarks>
-    /// The path can cross the portal anywhere in that part, which is decided only at its next turn. So one node stands for all of these paths.
+    /// Each node stands for many paths, which cross the same portal at different points. The best of these points is only known at the path's next turn.
     /// </remarks>
     private struct SearchNode
     {
@@ -24,15 +24,17 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>What a search has found out about one portal.</summary>
-    /// <remarks>The corner, the direction and the path length are those of the last path that was found through the portal.</remarks>
-    /// <param name="Search">The number of the search.</param>
+    /// <remarks>LastCorner, TurnsRight and PathLength describe the last path that was found through the portal.</remarks>
+    /// <param name="Search">The <see cref="searchNumber"/> of this search. Records of earlier searches are ignored.</param>
     /// <param name="MaxLength">Every point of the portal can be reached by a path that is not longer than this.</param>
     private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
     private readonly List<SearchNode> nodes = [];
     private readonly PriorityQueue<int, double> openNodes = new();
-    private double[] shortestLength = [];                   // length of the shortest path to each corner; only valid if cornerSearch contains the current search for this corner
-    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // for each corner or piece of ground, the searchNumber of the last search that has reached it
+    // The length of the shortest path to each corner. Only valid if cornerSearch contains the current searchNumber for this corner.
+    private double[] shortestLength = [];
+    // Index: a corner or a piece of ground. Value: the searchNumber of the last search that has reached it.
+    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];
     private PortalRecord[] portalRecords = [];
     private int searchNumber;
 
@@ -71,7 +73,9 @@ internal sealed partial class OpenGround
         return SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }
 
-    /// <summary>Searches for a path through the portals that connect the pieces of ground.</summary>
+    /// <summary>
+    /// Searches for a path through the portals that connect the pieces of ground. If the search fails, tries again from a slightly different start.
+    /// </summary>
     private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
@@ -138,8 +142,8 @@ internal sealed partial class OpenGround
             if (startSearch[node.Into] == searchNumber) return;
             startSearch[node.Into] = searchNumber;
         }
-        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;     // a path that turns right at this corner can't also turn left there
-        else rightEdge = node.ArrivalDirection;             // a path that turns left can't also turn right
+        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;     // after a right turn, the path can't continue to the left of its old direction
+        else rightEdge = node.ArrivalDirection;             // after a left turn, the path can't continue to the right of its old direction
 
         for (int i = pieces[node.Into].FirstPortal; i >= 0; i = portals[i].Next)
         {
@@ -150,9 +154,9 @@ internal sealed partial class OpenGround
                 // No straight line leads from the path's last corner through this portal, so the path has to turn.
                 bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
                 var nearEnd = isLeft ? portal.Left : portal.Right;
-                // It can turn at the closer end of the portal, unless a wall is in the way.
+                // The path can turn at the closer end of this portal if a straight line leads from the path's last corner to this end.
                 if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
-                // It may also have to turn around another corner before.
+                // The path can also turn earlier, at an end of the portal through which it has entered this piece of ground.
                 TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
@@ -187,17 +191,19 @@ internal sealed partial class OpenGround
         return false;
     }
 
-    /// <summary>Returns where a line that limits the view crosses a portal, from 0 (the portal's right end) to 1 (its left end).</summary>
+    /// <summary>
+    /// Returns where a line crosses a portal, from 0 (the portal's right end) to 1 (its left end). The path can only cross the portal on one side of this line.
+    /// </summary>
     /// <param name="edge">The direction of the line, which begins at <paramref name="from"/>.</param>
-    /// <param name="isLeftInside">True if the part to the left of the line is visible, false if the part to its right is visible.</param>
+    /// <param name="isLeftInside">True if the path can cross the portal to the left of the line, false if it can cross it to the right.</param>
     private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
         double right = DoubleVector2.Cross(edge, portal.Right.At - from), left = DoubleVector2.Cross(edge, portal.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
-        // The results if the whole portal is visible, and if nothing is visible. Points exactly on the line count as visible.
+        // The results if the path can cross the portal anywhere, and if it can't cross it at all. A point exactly on the line can still be crossed.
         var (all, none) = isLeftInside ? (0, 1) : (1, 0);
         if (right >= -Epsilon && left >= -Epsilon) return all;
-        // This is also the result if the portal is seen from behind.
+        // The portal is on the wrong side of the line, or the path would cross it from behind.
         if (right <= Epsilon && left <= Epsilon || right < left != isLeftInside) return none;
         return right / (right - left);
     }
@@ -236,16 +242,16 @@ internal sealed partial class OpenGround
     }
 
     /// <summary>
-    /// Returns the minimum length of the rest of the path. This path leads straight to the goal if the line crosses the portal, and otherwise turns at one end
-    /// of the portal.
+    /// Estimates the length of the path from its last corner through the portal to the goal. Walls are ignored, so the real path is at least as long.
     /// </summary>
     private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
         var along = portals[node.Portal].RightToLeft;
         double side = DoubleVector2.Cross(along, goal - node.Right.At);
-        // The goal may be on this side of the portal. Mirrored at the portal, it is on the other side, and the path through the portal has the same length.
+        // If the goal is on this side of the portal, use its mirror image on the other side. The path through the portal has the same length.
         if (side > 0) goal -= along.Left * (2 * side);
         var straight = goal - node.LastCorner;
+        // If the straight line to the goal misses the portal, the path has to turn at one end of the portal.
         if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
         if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);
         return straight.Length;

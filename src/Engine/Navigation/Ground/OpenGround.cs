@@ -4,8 +4,8 @@ namespace Engine;
 
 /// <summary>The ground that is free of obstacles at the moment.</summary>
 /// <remarks>
-/// Obstacles cut the convex polygons of the ground into smaller pieces. Portals are the lines where these pieces touch. Cutting is far faster than a new
-/// triangulation, so obstacles may appear and disappear at any time.
+/// This class cuts the convex polygons of the ground into smaller pieces around the obstacles. Portals are the lines where these pieces touch. Cutting is far
+/// faster than a new triangulation, so obstacles may appear and disappear at any time.
 /// </remarks>
 /// <param name="isPushing">True for walkers that push their way through obstacles. For them, only obstacles that never give way reduce the ground.</param>
 internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
@@ -33,7 +33,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private struct Portal
     {
         public int To, Next;
-        public PortalEnd Left, Right;                       // the ends of the line, as seen by somebody who walks from one piece of ground to the other
+        public PortalEnd Left, Right;                       // the ends of the portal, as seen by a walker that crosses it
         public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
     }
 
@@ -196,8 +196,8 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     /// <remarks>
     /// Two pieces of the same polygon touch where an obstacle has cut it. Two pieces of neighbouring polygons touch along the side that these polygons share.
     /// </remarks>
-    /// <param name="line">Only for neighbouring polygons: the number of the shared side in the first polygon.</param>
-    /// <param name="otherLine">The number of the same side in the second polygon.</param>
+    /// <param name="line">If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of <paramref name="piece"/>.</param>
+    /// <param name="otherLine">If the pieces belong to neighbouring polygons: the number of the shared side in the polygon of <paramref name="other"/>.</param>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
         var corners1 = Corners(piece);
