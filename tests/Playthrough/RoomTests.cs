@@ -29,7 +29,6 @@ public sealed class RoomTests : IDisposable
             game.DragInRoom("FurnitureTray/Furniture_Sofa_01", onto: "Carpet");
             game.Tap(Sofa);                                  // rotates it
             game.DragInRoom("FurnitureTray/Furniture_CoffeeTable_01", onto: "Carpet", offsetX: 0.2);
-            game.Tap("FurnitureTray/Furniture_Stool_01");
             game.Tap("Decorations");
             game.DragInRoom("DecorationTray/Decor_Lantern_01", onto: Table, offsetX: 0.035);
             var (tableX, lanternX) = (GetItemX("CoffeeTable", game), GetItemX("Lantern", game));
@@ -45,6 +44,9 @@ public sealed class RoomTests : IDisposable
             game.DragInRoom("TextureTray/T_Pattern_Hearts_01", onto: Sofa);
             game.SaveScreenshot("room-painted");
             game.DragInRoom(Sofa, onto: "Chest", gripOffsetY: 0.1);       // held by its armrest; Tansy, who sits on it, is removed too
+            game.Tap("Furniture");
+            game.Tap("FurnitureTray/Furniture_Stool_01");    // last, because the game chooses its position, which could be in front of the sofa
+            game.AwaitStill("Furniture_Stool_01(Clone)");
             itemsBefore = game.GetRoomItems();
             Assert.DoesNotContain("Sofa", itemsBefore);
             Assert.DoesNotContain("Tansy", itemsBefore);
