@@ -70,10 +70,9 @@ public partial class KestryAnimator
         return null;
     }
 
-    /// <summary>Resets the triggers of all clips.</summary>
     private void ResetTriggers()
     {
-        // Clips that were added at runtime have no trigger. The animator ignores unknown hashes, but would log an error for each unknown name.
+        // Clips that were added at runtime have no trigger. So use hashes: the animator ignores unknown ones, but logs an error for an unknown name.
         foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
     }
 
@@ -91,8 +90,7 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // Clips that were added at runtime had replaced placeholders of the previous controller. They are lost, because the new controller has its own
-        // placeholders.
+        // Forget the clips that were added at runtime. They replaced placeholders of the previous controller, and the new one has its own placeholders.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();

@@ -3,7 +3,7 @@ using Kestry.Patterns.Observer;
 namespace Kestry.Animations;
 
 /// <summary>Plays the animations of an object by name, immediately or from a queue. Plays idle animations when there are no others.</summary>
-/// <remarks>Needs an animator on this object or below it, with <see cref="Controller.PlaysByName"/> set in its controller.</remarks>
+/// <remarks>This object or a child needs an animator. Its controller must have <see cref="Controller.PlaysByName"/> set.</remarks>
 public partial class KestryAnimator : Subject
 {
     public const string RootName = "Root";
@@ -123,16 +123,16 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>Calls the callback of the current animation, which is about to be replaced, and returns the name of that animation.</summary>
-    /// <remarks>The callback stays registered, and is called again when the same animation ends the next time.</remarks>
+    /// <remarks>The callback of an animation stays registered after this call. It is called again when the same animation ends the next time.</remarks>
     private string Interrupt()
     {
         var replaced = TakeLastName();
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // The callback has started another animation, which the caller is going to replace, too. Report the end of the first animation here.
+        // The callback has started another animation, which is replaced immediately. Report the end of the interrupted animation here.
         Notify(OnAnimationEnded, replaced);
-        return TakeLastName();                               // the caller reports the end of the second animation
+        return TakeLastName();                               // the caller reports the end of the animation that the callback has started
 
         string TakeLastName()
         {
@@ -159,7 +159,7 @@ public partial class KestryAnimator : Subject
 
         if (!isNew) return;
         if (replaced.Length > 0) Notify(OnAnimationEnded, replaced);
-        // An observer may have started another animation in the meantime. Then only that one is reported.
+        // Don't report the start of this animation if an observer has already replaced it with another one.
         if (_lastAnimationName == name) Notify(OnPlayAnimation, name);
     }
 
@@ -221,7 +221,7 @@ public partial class KestryAnimator : Subject
 
     public void OnAnimationClipStart()
     {
-        // With PingPong, the clip has played backwards and is at its start again. Now play it forwards.
+        // WrapMode.PingPong plays a clip forwards and backwards in turn. If it has just been played backwards, play it forwards now.
         if (CurrentWrapMode == WrapMode.PingPong && Speed < 0) _animator!.Play(_lastAnimationName);
         SetPlaybackSpeed(Option(_lastParameters, AnimationParameters.Speed, _speed));
     }
@@ -251,7 +251,7 @@ public partial class KestryAnimator : Subject
     }
 
     /// <summary>Returns whether the current animation has reached its end.</summary>
-    /// <remarks>The clip's end event alone does not prove this: during a transition, the event can also come from the previous clip.</remarks>
+    /// <remarks>The end event of a clip is not enough to know this: during a transition, it can also come from the previous clip.</remarks>
     private bool IsAtEnd(string name, out bool loops)
     {
         loops = false;

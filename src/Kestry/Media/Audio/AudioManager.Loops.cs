@@ -30,7 +30,7 @@ public sealed partial class AudioManager
     {
         if (loopClip is null) return;
         var existing = LoopingSFXs.GetValueOrDefault(sfxTag);
-        // An effect that is already ending is replaced if the new loop clip is a different one.
+        // If the existing effect is already ending and had another loop clip, a new effect replaces it. Otherwise, the existing effect starts again.
         if (existing is { IsEnding: true } && existing.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (existing is not null)
         {

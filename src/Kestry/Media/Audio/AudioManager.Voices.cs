@@ -4,7 +4,7 @@ namespace Kestry.Audio;
 
 public delegate void VOSFXCompleteDelegate();
 
-// Voice clips that are played without VoiceoverManager, one at a time.
+// Plays voice clips directly, without VoiceoverManager. Only one of them can play at a time.
 public sealed partial class AudioManager
 {
     private AddressableAudioClip? _addressableVOSFX;

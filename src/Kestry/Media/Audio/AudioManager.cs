@@ -13,7 +13,7 @@ public sealed partial class AudioManager : Component
 
     private static readonly object s_focusLoss = new();
     private static AudioManager? s_instance;
-    private static bool s_isDestroyed;                       // no new instance is created then, so that the cleanup of other objects can't bring the manager back
+    private static bool s_isDestroyed;                       // prevents Instance from creating a new manager when other objects use it during their cleanup
 
     [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
     [Authored] private float _musicVolume = 1, _uiMusicVolume = 1, _backgroundMusicVolume = 1, _sfxVolume = 1, _vosfxVolume = 1;

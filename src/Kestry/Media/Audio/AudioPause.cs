@@ -12,13 +12,13 @@ public enum Sounds
     Voices = 32,
     /// <summary>Everything that <see cref="Voiceovers.VoiceoverManager"/> plays.</summary>
     Narrator = 64,
-    /// <summary>All other audio sources, such as 3D sounds: those in <see cref="AudioGroup.Default"/>.</summary>
+    /// <summary>All sounds whose audio source is in <see cref="AudioGroup.Default"/>, such as 3D sounds.</summary>
     Others = 128,
     All = 255
 }
 
 /// <summary>Pauses groups of sounds on behalf of several owners. A group resumes when no owner pauses it any more.</summary>
-/// <remarks>Sounds that are muted in the settings stay muted.</remarks>
+/// <remarks>Pausing and muting are independent: a sound that the player has muted stays muted when it resumes.</remarks>
 public static class AudioPause
 {
     private static readonly Dictionary<object, Sounds> s_requests = new(ReferenceEqualityComparer.Instance);

@@ -1,7 +1,7 @@
 namespace Kestry.Audio;
 
 /// <summary>An audio source for music. A new fade starts at the current volume and replaces the previous fade.</summary>
-/// <remarks>Only a fade-out can't be replaced, so music that is ending never gets louder again.</remarks>
+/// <remarks>A fade-out can't be interrupted by another fade: music that is ending never gets louder again.</remarks>
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {
     private TaskHandle? _fade;
@@ -14,7 +14,10 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public bool IsFading => _fade is { IsDone: false };
     public bool IsEnding => _isFadingOut && IsFading;
 
-    /// <summary>The volume, or the target volume during a fade. If set during a fade-out, the new value only applies to the next piece of music.</summary>
+    /// <summary>
+    /// The volume that was set last. During a fade, the source may not have reached it yet. If it is set during a fade-out, the music still fades out, and the
+    /// new value is kept for the next piece.
+    /// </summary>
     public float Volume
     {
         get => _volume;

@@ -5,7 +5,7 @@ namespace Kestry.Animations.Interpolation;
 public delegate void InterpolationCompleteDelegate(SceneObject animatedObj);
 
 /// <summary>Moves an object or a camera to a new position, rotation and size. The fields can be changed until <see cref="StartAnimation"/> is called.</summary>
-/// <remarks>The component belongs to a temporary child of the animated object, and destroys that child at the end.</remarks>
+/// <remarks>Each animation creates a temporary child of the animated object for this component, and destroys the child at the end.</remarks>
 public sealed class InterpolationAnimation : Component
 {
     private bool _isStarted, _isPaused;

@@ -148,7 +148,7 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        // Stop the previous behaviour. If one of its event handlers has called this method, Stop also cancels the rest of the update that raised the event.
+        // If an event handler has called this method, the previous behaviour is in the middle of an update. Stop() also cancels the rest of this update.
         Stop();
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;

@@ -3,7 +3,7 @@ using Kestry.Assets;
 namespace Kestry.Sprites;
 
 /// <summary>Shows a sprite of an atlas in the scene. The sprite is selected by its name, in the resolution that fits the display.</summary>
-/// <remarks>If the renderer has a custom material, only the texture of that material is replaced.</remarks>
+/// <remarks>If the object's renderer has a custom material, the sprite keeps this material and only replaces its texture.</remarks>
 public class KestrySprite : Component
 {
     public const float DefaultDpi = 132, DefaultScreenScale = 1;
@@ -184,7 +184,7 @@ public class KestrySprite : Component
         _resolution = null;
     }
 
-    /// <summary>Replaces an index from old content with the name of the sprite.</summary>
+    /// <summary>Old content refers to a sprite by its index in the atlas. Replaces this index with the name of the sprite.</summary>
     public virtual void OnBeforeSerialize()
     {
         if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
@@ -314,7 +314,7 @@ public class KestrySprite : Component
     protected virtual bool IsCurrentMaterialOriginal()
     {
         if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
-        // Content files may contain the atlas material for the default resolution. It does not count as custom, even if the sprite now uses another resolution.
+        // A content file may have set the renderer's material to that of the default resolution. This is not a custom material, either.
         return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
 
         bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));

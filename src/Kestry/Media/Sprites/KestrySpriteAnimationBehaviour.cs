@@ -71,7 +71,7 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         AnimatedSprite!.SwitchCollection(frame.SpriteAtlas);
         AnimatedSprite.SpriteId = frame.SpriteId;
         PreviousFrame = nextFrame;
-        // Even if the clip is played in reverse, the skipped frames are those that follow the previous one in the clip.
+        // Count forwards, even if the clip is played in reverse. So a step back from frame 5 to frame 4 raises the events of all frames except frame 5.
         int steps = nextFrame - from + (nextFrame < from ? count : 0), playbackId = _playbackId;
         for (int i = 1; i <= steps && playbackId == _playbackId; i++)
             if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent) AnimatedSprite.TriggerFrameEvent(index);

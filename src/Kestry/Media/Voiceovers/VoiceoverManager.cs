@@ -4,7 +4,7 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Voiceovers;
 
 /// <summary>Decides when voiceovers are played. After its delay, a voiceover is started, queued or ignored, or it interrupts the current one.</summary>
-/// <remarks>The start and end callbacks are also called for ignored voiceovers, because callers may wait for them, but not for cancelled voiceovers.</remarks>
+/// <remarks>Callers may wait for the start and end callbacks of a voiceover. So both are also called if it is ignored, but not if it is cancelled.</remarks>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
@@ -216,7 +216,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // Each voiceover of a sequence restarts the cooldown of the sequence. Remove the running cooldown first, because RaiseStarted would not replace it.
+        // In a sequence, each voiceover starts the cooldown again. Remove the previous cooldown first, because RaiseStarted() keeps an existing one.
         _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
         RaiseStarted(voiceover);
     }
@@ -276,7 +276,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // OnEnded unloads the clip. Don't call it while the same clip is playing, for example if a second request for the clip has just been ignored.
+        // OnEnded() unloads the clip, so don't call it if the same clip is still playing for another request.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }

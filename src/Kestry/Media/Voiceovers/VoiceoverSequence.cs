@@ -37,10 +37,7 @@ public class VoiceoverSequence : VoiceoverResourceCollection
         _currentIndex = 0;
     }
 
-    /// <summary>
-    /// Moves on to the next voiceover. Returns false after the last one, even if <see cref="IsLooping"/> is set: that only affects <c>Next</c> and
-    /// <c>Previous</c>.
-    /// </summary>
+    /// <summary>Moves on to the next voiceover. Returns false at the end of the sequence, even if <see cref="IsLooping"/> is set.</summary>
     internal bool Advance()
     {
         if (_currentIndex + 1 >= Voiceovers.Count) return false;

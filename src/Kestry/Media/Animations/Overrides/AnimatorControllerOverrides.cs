@@ -2,7 +2,7 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>Temporarily replaces the controller of an animator. The overrides are kept on a stack, and loaded on demand.</summary>
+/// <summary>Temporarily replaces the controller of an animator. <see cref="PopOverrides"/> reverts the last call of <see cref="PushOverrides"/>.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorControllerOverrides : Component
 {

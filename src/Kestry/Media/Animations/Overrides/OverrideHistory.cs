@@ -3,7 +3,7 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>The history of an animator's overrides. Reverting an override keeps those that were applied after it.</summary>
-/// <remarks>Not used by this app. An override is applied as soon as its asset has been loaded, so the order can differ from that of the requests.</remarks>
+/// <remarks>Not used by this app. An override is applied when its asset has been loaded. So a later override can be applied first.</remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class
 {
     private readonly CommandInvoker _loads = new(), _bindings = new();
