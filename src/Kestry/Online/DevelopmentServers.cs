@@ -6,7 +6,7 @@ using Kestry.Networking;
 namespace Kestry.Configurations;
 
 /// <summary>Connects the game to local servers that replace those of the publisher during development ("tests/Servers").</summary>
-/// <remarks>The connection only lasts for one session of the game.</remarks>
+/// <remarks>The game has to connect to these servers again in each session.</remarks>
 public static class DevelopmentServers
 {
     private static Timer? s_watch;
@@ -59,8 +59,7 @@ public static class DevelopmentServers
         AreInUse = true;
     }
 
-    // While the development servers are running, the game counts as online, even if the machine has no network. When these servers are closed, the game counts
-    // as offline.
+    // The game counts as online while the development servers are running, even if the machine has no network. When they are stopped, it counts as offline.
     private static void Watch(int port)
     {
         s_areRunning = IsPortInUse(port);

@@ -123,7 +123,7 @@ public sealed class CrossPromoUI : CrossPromoTray
         {
             SetPartActive(HideOffscreenAnchor, true);
             SetPartActive(TrayButtonParent?.Transform, true);
-            TouchBlocker?.SetActive(true);                   // still blocks touches after the tray has closed; only disabling the tray turns it off
+            TouchBlocker?.SetActive(true);                   // stays active when the player closes the tray, until the tray is disabled
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();

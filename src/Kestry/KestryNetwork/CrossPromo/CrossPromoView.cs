@@ -53,7 +53,7 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
     }
 
-    /// <summary>Enables the tray again if another view has covered this one and used the tray.</summary>
+    /// <summary>Called when the view that covered this one has closed. If it has used the tray, enables the tray for this view again.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();

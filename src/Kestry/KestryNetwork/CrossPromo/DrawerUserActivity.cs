@@ -3,7 +3,7 @@ using Kestry.Analytics;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Collects what the player does with the tray while the landing page is open, and reports it.</summary>
+/// <summary>Collects what the player does with the cross-promotion tray while the landing page is open, and reports it.</summary>
 public static class DrawerUserActivity
 {
     private const string NoTap = "NoTap", NoApps = "NoApps";

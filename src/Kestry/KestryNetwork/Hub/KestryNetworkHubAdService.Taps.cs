@@ -83,10 +83,7 @@ public sealed partial class KestryNetworkHubAdService
         EnabledHubTouches();
     }
 
-    /// <summary>
-    /// Called when the hub closes. Also closes the age gate, and makes sure that the store page behind it does not open, even if the player has passed the
-    /// gate.
-    /// </summary>
+    /// <summary>Closes the age gate when the hub closes. The store page behind the gate then stays closed, even if the player passes the gate.</summary>
     private static void CloseGate()
     {
         s_gatedAd = null;

@@ -215,10 +215,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
     }
 
-    /// <summary>
-    /// Turns the camera of the hub on or off. The hub is a list of the publisher's other apps. While its camera is off, the game's cameras are on again to
-    /// render the age gate.
-    /// </summary>
+    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are on, because they render the age gate.</summary>
     internal void SwitchCamera(bool isOn)
     {
         if (_hubCamera == null) return;

@@ -78,7 +78,7 @@ public sealed class MoreKestryHubIcons : MoreKestryView
 }
 
 /// <summary>A popup that advertises a single app with an image or a video, which has to be downloaded first.</summary>
-/// <remarks>A failed download is not repeated: the advertising campaign continues with the next app.</remarks>
+/// <remarks>If the download fails, the popup is not shown, and the advertising campaign continues with the next app.</remarks>
 public abstract class MoreKestryPopupView : MoreKestryView
 {
     [Authored] private UIIcon? _appIcon = null;
@@ -266,7 +266,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
         KestryNetworkHubAdService.OnAgeGateSuccess -= Pause;
         KestryNetworkHubAdService.OnAgeGateClosed -= Resume;
         if (_store is not null) _store.StoreViewOpened -= OnStoreView;
-        if (_observedView != null) _observedView.UnregisterObserver(this);       // another view may be open by now
+        if (_observedView != null) _observedView.UnregisterObserver(this);       // the view that was open when the video started; the current view may be another one
         base.OnDestroyed();
     }
 }
@@ -300,7 +300,7 @@ public sealed class UIScreen : Component
     public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
 }
 
-/// <summary>Refers to the <see cref="UIScreen"/> on which a <see cref="KestryNetworkVideoPlayer"/> shows its videos.</summary>
+/// <summary>Holds a reference to the <see cref="UIScreen"/> on which a <see cref="KestryNetworkVideoPlayer"/> shows its videos.</summary>
 public sealed class PlayerScreenLoader : Component
 {
     [Authored] private UIScreen? _screen = null;

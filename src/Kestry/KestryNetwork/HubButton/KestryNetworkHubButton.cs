@@ -130,7 +130,7 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // Hide() initializes the panel, which saves its visible position before it is hidden
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to save its visible position before HideImmediate() moves it
         _panel?.HideImmediate(true);
         CleanUp();
     }

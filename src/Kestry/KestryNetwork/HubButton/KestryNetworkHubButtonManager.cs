@@ -15,7 +15,7 @@ using Kestry.Utilities;
 namespace Kestry.KestryNetwork;
 
 /// <summary>Shows the hub button: a small button with icons of the publisher's other apps. Tapping it opens the hub, which promotes these apps.</summary>
-/// <remarks>The game chooses the location. The button appears as soon as there is an app to promote, and disappears with the view that contains it.</remarks>
+/// <remarks>After <see cref="ShowHubButton"/>, the button appears as soon as there is an app to promote. It disappears when the current view closes.</remarks>
 public sealed class KestryNetworkHubButtonManager : SubjectObserver
 {
     private const string LogTag = "KestryNetworkHubButton", TemplatePath = "Prefabs/KestryNetworkHubButton/";
@@ -68,7 +68,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    // A view may subscribe each time it opens. The same event handler is still only called once.
+    // A view may subscribe the same handler each time that it opens. The handler is still called only once per event.
     public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
@@ -205,7 +205,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else if (success) ShowButton();
     }
 
-    // Takes the location as a parameter, because a handler of _onOpening can remove the button that opens the hub, which clears _location.
+    // Don't use _location here: a handler of _onOpening may remove the hub button, which clears this field.
     private void ShowHub(string location)
     {
         Guard.Raise(_onOpening);

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>Language codes with two and three letters.</summary>
-/// <remarks>The numeric values are stored, so new codes must be added at the end.</remarks>
+/// <remarks>The codes are stored as numbers, so new ones must be added at the end of their enum.</remarks>
 public static class LanguageCodes
 {
     public static class ISO6391

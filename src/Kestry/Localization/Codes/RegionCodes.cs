@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>Codes of countries, and of larger regions such as Latin America. Codes that consist of digits start with an underscore.</summary>
-/// <remarks>Codes are stored as their position in the enum, so new ones must be added at the end.</remarks>
+/// <remarks>The codes are stored as numbers, so new ones must be added at the end of their enum.</remarks>
 public static class RegionCodes
 {
     public static class ISO31662

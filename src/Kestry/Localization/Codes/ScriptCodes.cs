@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>Codes of writing systems, such as the simplified Chinese characters.</summary>
-// The numeric values are stored, so new codes must be added at the end.
+// The codes are stored as numbers, so new ones must be added at the end of their enum.
 public static class ScriptCodes
 {
     public static class ISO15924

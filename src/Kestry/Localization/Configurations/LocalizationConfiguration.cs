@@ -18,7 +18,7 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     /// <summary>Maps the ID of a language to the ID of its fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
     /// <summary>Maps the ID of a language to the ID of an additional fallback, which is searched after all regular ones.</summary>
-    /// <remarks>The player's language and each of its fallbacks can have an additional fallback.</remarks>
+    /// <remarks>If the player's language has regular fallbacks, the additional fallbacks of these languages are searched, too.</remarks>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
     /// <summary>Texts that have been changed by remote configuration.</summary>
@@ -36,7 +36,7 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
         var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
-        // The default language must be first, but another content folder may add languages before it.
+        // Put the default language first: other content folders may have added languages before it.
         SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];
         LocaleFallbacks = ToDictionary(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
         CustomFallbacks = ToDictionary(document.Read("CustomFallbacks", new Hashtable()) ?? []);

@@ -3,7 +3,7 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>Converts Hindi texts for an old font, whose glyphs are arranged like the keys of a typewriter.</summary>
-/// <remarks>Not used by this app. Only meant for texts in the old font, because all other fonts can display the original text.</remarks>
+/// <remarks>Not used by this app. Only the old font needs converted texts: all other fonts can display the original ones.</remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;                        // the first character of the font
@@ -131,7 +131,7 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>Moves the Hindi letter r behind the next syllable, where the font needs it, if no vowel follows the letter.</summary>
+    /// <summary>Moves each Hindi letter r that has no vowel of its own behind the next syllable, because the old font needs it there.</summary>
     public static string ReplaceHalfR(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);

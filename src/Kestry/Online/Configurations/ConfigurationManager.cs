@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>Provides the values of the remote configuration "Configurations", which any code can read by name.</summary>
-/// <remarks>Developers can switch to a copy of this configuration, and change the values in the copy.</remarks>
+/// <remarks>Developers can replace this remote configuration with a copy, and change the values in the copy.</remarks>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
     public delegate void ConfigManagerInitialized();
@@ -23,7 +23,7 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
     /// <summary>Loads the remote configuration on the first call.</summary>
-    /// <remarks>Each call also switches back from the developers' copy to the original configuration, and resets the values of the copy.</remarks>
+    /// <remarks>Each call also discards the changes of developers: it resets their copy of the configuration, and uses the original again.</remarks>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();

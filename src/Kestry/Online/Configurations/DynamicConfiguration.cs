@@ -43,7 +43,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// </summary>
     public virtual bool IsCacheEnabled => true;
 
-    /// <summary>The document that was loaded last.</summary>
+    /// <summary>The document that was loaded last, with the changes by <see cref="Preprocess"/>. Null if none has been loaded.</summary>
     public JsonFile? Configuration { get; private set; }
     public bool IsGdprComplianceRequired { get; private set; } = true;
     public bool DidReceiveDataServerCallback { get; private set; }
@@ -112,7 +112,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
         const string folder = "Configs/";
         var hint = Spelling.Hint(Key, Files.Below(folder).Select(static file => file.Path[folder.Length..]));
-        // Configurations of the framework do not need a document. For these, only warn if there is one with a similar name, which is probably misspelt.
+        // Configurations of the framework work without a document. For them, only warn if a document has a similar name, which is probably misspelt.
         if (hint.Length > 0 || GetType().Assembly != typeof(DynamicConfiguration).Assembly)
             Log.WarnOnce($"{GetType().Name}: document \"{folder}{Key}.json\" not found{hint}, nor received from the servers; the default values are used");
     }
@@ -177,8 +177,8 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Called for each received JSON document before anything else, and can change it.</summary>
-    /// <remarks>After this call, the document is compared with the previous one, <see cref="Configuration"/>, and its values are read.</remarks>
+    /// <summary>Called for each JSON document before its values are read. Derived classes can change the document here.</summary>
+    /// <remarks><see cref="Updated"/> is only raised if the changed document differs from the previous one.</remarks>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }

@@ -32,7 +32,7 @@ public static class JsonFileExtensions
     /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        // Unread keys are reported as misspelt. The separate tracker makes sure that comparing keys does not count as reading them.
+        // Keys that no code reads are reported as misspelt. The comparison reads all keys, so it uses its own tracker, and they do not count as read.
         using var comparing = new ReadKeyTracker();
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }

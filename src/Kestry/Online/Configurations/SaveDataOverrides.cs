@@ -10,7 +10,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 
     public override string Key => "SaveManager";
 
-    /// <summary>A value stays in this list even if a later version of the configuration no longer contains it.</summary>
+    /// <summary>The values by their key in the save data. They stay here even if a newer version of this configuration no longer contains them.</summary>
     public Dictionary<string, object?> Overrides { get; } = [];
 
     protected override void LoadFromJsonFile(JsonFile document)

@@ -10,7 +10,7 @@ namespace Kestry.Configurations;
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
 /// <summary>Requests the JSON documents of all remote configurations from the data server, many of them with a single query.</summary>
-/// <remarks>Only accepts documents with the server's signature, and keeps them on this device for the next session.</remarks>
+/// <remarks>The client only accepts documents that the server has signed. It saves them on this device for the next session.</remarks>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
@@ -249,7 +249,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            // HandleSendingError() marks the requests as unsent. Wait until the loop in BatchCycle() has ended, because it would send them again every second.
+            // Wait until BatchCycle() has ended. Otherwise, it would send the failed requests again every second.
             yield return null;
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
@@ -348,11 +348,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         RemoveCanceled();
     }
 
-    /// <summary>Reports an error to one request.</summary>
     private void ReportFailure(DataServerRequest request, DataServerRequestError kind, string message)
     {
         request.SetError(kind, message);
-        // If the callback requests the document again, that new request waits in the queue. If it failed at once, an endless loop would follow.
+        // The callback may request the same document again. If Request() rejected it as a duplicate, it would call the callback again, without end.
         _isReportingFailure = true;
         request.RequestComplete();
         _isReportingFailure = false;

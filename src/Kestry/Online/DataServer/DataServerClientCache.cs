@@ -63,7 +63,7 @@ public sealed class DataServerClientCache
     public bool Move(string country, string region)
     {
         if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;
-        // Each location has its own files, so copy all documents from the old location to the new one.
+        // The documents are saved separately for each country and region, so copy all of them from the old location to the new one.
         if (Directory.Exists(Folder))
             foreach (var key in Directory.GetDirectories(Folder)) Read(Path.GetFileName(key));
         (_locale.CountryCode, _locale.RegionCode) = (country, region);

@@ -10,7 +10,7 @@ public sealed class DataServerRequest(string key)
     public Action<DataServerRequest>? RequestCallback;
 
     public string Key { get; } = key;
-    /// <summary>Hash of the copy on this device. The server does not send the document if it has the same hash.</summary>
+    /// <summary>Hash of the document that is saved on this device. If the server's document has the same hash, the server does not send it again.</summary>
     public string? Hash { get; set; }
     /// <summary>The response: the text of the document, followed by the signature.</summary>
     public string? Data { get; set; }

@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>A configuration that can have different values for certain dates, regions, save data or devices.</summary>
-/// <remarks>The block "Filters" of the JSON document contains the special values, and the conditions under which they replace the normal ones.</remarks>
+/// <remarks>The block "Filters" of the JSON document contains values that replace the normal ones under certain conditions.</remarks>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
@@ -22,7 +22,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
-    /// <summary>The JSON document before the filters have changed it. Null if it has no filters.</summary>
+    /// <summary>The JSON document as it was before the filters changed it. Null if the document contains no filters.</summary>
     private JsonFile? _unfiltered;
 
     protected override void OnEnabled()
@@ -109,7 +109,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
             else
                 Tracewell.LogWarningFormat(LogTag,
                     "Old format of filter detected for JSON: {0}. This may still work but filter priorities or content could be wrong when dealing with multiple filters.", fileKey);
-            // If several filters have the same number, the first one keeps it. Each of the others gets the next smaller number that is not used yet.
+            // If several filters have the same priority, the first one keeps it. Each of the others gets the next lower priority that is still free.
             while (ordered.ContainsKey(priority)) priority--;
             ordered[priority] = name;
         }

@@ -1,6 +1,6 @@
 namespace Kestry.Configurations;
 
-/// <summary>Applies values in certain countries and regions. The data server locates the device.</summary>
+/// <summary>Replaces values of a remote configuration in certain countries and regions. The data server determines where the device is.</summary>
 public sealed class RegionFilter : ConfigurationFilter
 {
     protected override bool AreRequirementsMet(Hashtable entry)
