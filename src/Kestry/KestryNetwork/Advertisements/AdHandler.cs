@@ -278,7 +278,7 @@ public class AdHandler : Component
     // ---- Audio ----
 
     /// <summary>
-    /// Pauses all sounds except effects and buttons. An interstitial only pauses the narrator, because the code that requests the ad takes care of the music.
+    /// Pauses all sounds except effects and buttons. For an interstitial, only pauses the narrator: the code that requests the ad takes care of the music.
     /// </summary>
     public void PauseAudio() =>
         AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);

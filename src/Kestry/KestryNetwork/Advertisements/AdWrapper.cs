@@ -48,7 +48,7 @@ public abstract class AdWrapper
     protected AdHandler? CurrentAdHandler { get; set; }
     /// <summary>IDs for a third-party ad service, from a file that is packaged with the app. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>True if <see cref="Initialize"/> has already created the additional objects of the derived class. They must only be created once.</summary>
+    /// <summary>True if <see cref="Initialize"/> has already run the part that a derived class adds to it. That part must only run once.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
     // ---- Initialization ----
@@ -88,7 +88,7 @@ public abstract class AdWrapper
         AdvertisementHelper.InitializeServices();
     }
 
-    /// <summary>Does nothing until remote configuration has been received.</summary>
+    /// <summary>Starts the ad service. Does nothing if its remote configuration has not been received yet.</summary>
     public virtual void Initialize()
     {
         if (Initialized || !_isUpdatedFromServer) return;

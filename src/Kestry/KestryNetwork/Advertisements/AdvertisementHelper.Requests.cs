@@ -18,7 +18,7 @@ public static partial class AdvertisementHelper
     private static bool s_isProcessing;
 
     /// <summary>The getter returns whether remote configuration enables ads. The setter stores whether parents allow interstitials and videos.</summary>
-    /// <remarks>Other types of ads do not need the parents' permission.</remarks>
+    /// <remarks>Ads other than interstitials and videos do not need the parents' permission.</remarks>
     public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreAllowedByParents = value; }
     internal static bool AreAllowedByParents { get; private set; } = true;
 
@@ -235,7 +235,7 @@ public static partial class AdvertisementHelper
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
         AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
-    /// <summary>Checks for each ad service whether its rules allow an ad. Returns the result of the service with the fewest objections.</summary>
+    /// <summary>Checks for each ad service whether its rules allow an ad. If none allows it, returns the result with the fewest reasons against it.</summary>
     private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;

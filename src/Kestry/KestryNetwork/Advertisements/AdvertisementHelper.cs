@@ -5,7 +5,9 @@ using Kestry.Saving;
 namespace Kestry.Advertisements;
 
 /// <summary>Entry point for ads. Ad services register here, and the game requests ads for its locations.</summary>
-/// <remarks>Requests are processed one after the other, and each ends with exactly one result. A refused request ends before the call returns.</remarks>
+/// <remarks>
+/// Requests for ads are processed one after the other. If no ad may be shown, the result can be reported before the requesting method returns.
+/// </remarks>
 public static partial class AdvertisementHelper
 {
     private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE", LastCountryKey = "_LastCountryInitialized";
@@ -100,7 +102,7 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // services that received their own configuration earlier had to wait for the configuration of this class
+        InitializeServices();                                // services whose own configuration was received earlier had to wait for this one
     }
 
     /// <summary>
@@ -163,7 +165,7 @@ public static partial class AdvertisementHelper
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // Set RefreshRequested after calling RefreshCache(), because RefreshCache() destroys the service's old handler, which sets RefreshRequested to false.
+        // RefreshCache() destroys the service's old handler, which sets RefreshRequested to false. So RefreshRequested is only set afterwards.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }

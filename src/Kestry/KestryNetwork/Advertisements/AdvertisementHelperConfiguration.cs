@@ -15,7 +15,7 @@ public static class AdvertisementAdConfig
     /// <summary>
     /// After an ad at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> show no more ads.
     /// </summary>
-    /// <remarks>Ads that the configuration explicitly allows at a location are still shown there.</remarks>
+    /// <remarks>The rule does not apply to ads whose <see cref="AdConfig.AdEntry.IsWhiteListed"/> is true.</remarks>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
     {
         public static ConditionalRule FromHashtable(Hashtable? table) => new(

@@ -45,7 +45,7 @@ public static class AdvertisementTelemetry
         if (!data.IncludeMediationData)
             return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
 
-        // SecondaryAdService is the actual provider if the service shows an ad of another network. It is set for a single event, and cleared here.
+        // If the service has shown an ad of another network, SecondaryAdService is the name of that network. It only applies to one event, so clear it.
         AdvertisementHelper.SecondaryAdService = "";
         return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
             ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));

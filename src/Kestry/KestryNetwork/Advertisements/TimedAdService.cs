@@ -24,7 +24,7 @@ public static class TimedAdService
     private static void OnAdStatusReceived(AdStatusListener listener)
     {
         if (listener.Status == AdvertisementServiceStatus.AdDisplayed) CleanUpTimedAd();
-        // When the player closes an ad, the service reports both statuses. The second one must not restart the timer.
+        // An ad that the player closes is reported with both statuses, one after the other. Only the first one starts the timer.
         else if (listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed && s_timer is null) RequestTimedAd();
     }
 

@@ -64,7 +64,7 @@ public static class AppFilter
 }
 
 /// <summary>Saves for each of the publisher's apps when it was installed on this device, and when it was uninstalled.</summary>
-/// <remarks>The saved dates are those on which this app has noticed the change.</remarks>
+/// <remarks>The exact dates are unknown. Each saved date is the day on which this app noticed that the other app had been installed or uninstalled.</remarks>
 public static class KestryNetworkAppInstallationStatus
 {
     private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY", NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";

@@ -25,7 +25,8 @@ public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
 /// <summary>Starts the promotion of the publisher's other apps in four steps. Each step waits for the server's response to the previous step.</summary>
 /// <remarks>
-/// The steps load the apps' images and videos, the countries in which apps are blocked, and the ad settings, and then start the modules that show the apps.
+/// First loads the images and videos of the promoted apps, then the countries in which apps are blocked, then the ad settings. Finally starts the modules that
+/// show the apps.
 /// </remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {

@@ -15,7 +15,7 @@ public sealed class CreativeInfo
 public sealed class ConfigURIs
 {
     public CreativeInfo[] Creatives { get; private init; } = [];
-    /// <summary>Null until <see cref="CalculateWeightedCreative"/> has chosen one.</summary>
+    /// <summary>The image or video that was chosen by <see cref="CalculateWeightedCreative"/>. Null before the first call.</summary>
     public string? WeightSelectedURI { get; private set; }
 
     public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };

@@ -14,7 +14,7 @@ namespace Kestry.KestryNetwork;
 public sealed class KestryNetworkTracking
 {
     public string? ProjectID;
-    /// <summary>True if the private ID was created in this session.</summary>
+    /// <summary>True if <see cref="KestryUserData.PrivateId"/>, the random ID of this installation, was created in this session.</summary>
     public bool KestryIDCreated;
     public int TotalNbInstall, TotalNbLaunch;
     public bool iCloudEnabled, ReInstall;

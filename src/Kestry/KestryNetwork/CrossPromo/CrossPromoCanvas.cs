@@ -41,7 +41,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (Panel.IsHidden) Panel.HideImmediate(true);
     }
 
-    /// <summary>Mirrors the positions of all children vertically, and also those of the children of the tray button.</summary>
+    /// <summary>Mirrors the positions of all UI elements in the panel vertically, including those inside the tray button.</summary>
     private void MirrorVertically(LayoutRect panelRect)
     {
         for (int i = 0; i < panelRect.ChildCount; i++)

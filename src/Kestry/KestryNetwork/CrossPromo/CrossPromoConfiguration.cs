@@ -19,14 +19,14 @@ public sealed class CrossPromoLocation(Hashtable table)
     public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
     public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
     public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
-    /// <summary>How often the tray may be open when it appears, per session. 0 means no limit.</summary>
+    /// <summary>How often per session the tray may already be open when it appears. 0 means no limit.</summary>
     public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
     /// <summary>How often the tray may be available in one session. 0 means no limit.</summary>
     public int MaxCountAvailable { get; } = table.GetValue("MaxCountTrayAvailablePerSession", 0);
     public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
     public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
 
-    // In the current session: how often the tray was opened automatically at the start, and how often it was available.
+    // Counts for the current session: how often the tray was already open when it appeared, and how often it was available.
     public int CurrentCountTrayStartedOpen { get; set; }
     public int CurrentCountTrayWasAvailable { get; set; }
 

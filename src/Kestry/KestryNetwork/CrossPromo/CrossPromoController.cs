@@ -9,7 +9,7 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Decides when the tray is open, closed or hidden, and fills it with the icons of promoted apps.</summary>
+/// <summary>Opens, closes and hides the tray that promotes the publisher's other apps, and fills it with the icons of these apps.</summary>
 public sealed class CrossPromoController : Component
 {
     public enum eState { HIDE_WITH_TRAY_BUTTON = 0, HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1, HIDE_WITHOUT_TRAY_BUTTON = 2, HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3, SHOW = 4 }
@@ -46,7 +46,7 @@ public sealed class CrossPromoController : Component
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
     /// <summary>Settings of the tray at the current location.</summary>
-    /// <remarks>When the configuration is read again, a new object replaces this one, but keeps counting how often the tray was available and opened.</remarks>
+    /// <remarks>Each time the configuration is read, a new object replaces this one. The new object takes over the counts of the current session.</remarks>
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;

@@ -38,7 +38,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     static CrossPromoDrawer() => Statics.Resetting += static () => ConfigurationUpdated = null;
 
-    /// <summary>Raised when remote configuration was received for the first time.</summary>
+    /// <summary>Raised once per session, when remote configuration has been received.</summary>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
     /// <summary>Raised when the tray closes, with the codes of the apps that were tapped while it was open.</summary>
@@ -48,7 +48,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
-    /// <summary>The view that shows the tray. If there is no tray yet, the view that will show it.</summary>
+    /// <summary>The view that shows the tray, or will show it as soon as the tray has been created.</summary>
     internal View? HostView { get; private set; }
     /// <summary>If true, no age gate is shown until the tray is disabled, because the player has already passed one.</summary>
     public bool SuppressExitGate { get; set; }
@@ -67,8 +67,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>
-    /// Has to be called when the list of promoted apps is known and their images have been downloaded. If a view has already enabled the tray, the tray appears
-    /// after this call.
+    /// Loads remote configuration, and then creates the tray. Call this when the list of promoted apps is known and their images have been downloaded. If a
+    /// view has already called <see cref="Enable"/>, the tray appears there.
     /// </summary>
     internal void LoadConfiguration()
     {

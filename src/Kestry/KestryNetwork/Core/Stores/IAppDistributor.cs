@@ -7,7 +7,9 @@ namespace Kestry.KestryNetwork;
 public interface IAppDistributor
 {
     void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    /// <summary>Opens a page after <see cref="PreloadProductPage"/>. If the store can't preload pages, the page opens in the normal way.</summary>
+    /// <summary>
+    /// Opens a page that was loaded by <see cref="PreloadProductPage"/>. If the store can't preload pages, opens the page like <see cref="OpenProductPage"/>.
+    /// </summary>
     void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters);
     /// <summary>Loads a page without showing it.</summary>
     void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters);
@@ -66,7 +68,7 @@ public sealed class AmazonAppStore : AppDistributor
 }
 
 /// <summary>Not used by this app, which is not available in this store.</summary>
-/// <remarks>The methods identify the app by the entry "id" in their dictionary of parameters, and ignore their parameter for the app identifier.</remarks>
+/// <remarks>The app is identified by the entry "id" of <c>parameters</c>. The argument <c>appIdentifier</c> is ignored.</remarks>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)
