@@ -42,7 +42,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     public abstract void Unload();
     /// <summary>Cancels a load operation that is still running.</summary>
     protected virtual void StopLoading() { }
-    /// <summary>Converts the path of another asset, which this asset needs, to the key with which that asset is loaded.</summary>
+    /// <summary>Converts the path of a dependency to the key with which this dependency is loaded.</summary>
     protected abstract string AssetPathToKey(string path);
 
     /// <summary>Derived classes call this after setting <see cref="Asset"/>.</summary>

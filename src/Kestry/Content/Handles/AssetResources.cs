@@ -57,7 +57,9 @@ public abstract class AssetResources : IAssetResources
         if (_handleCollections.Count == 0) OnCleared();
     }
 
-    /// <summary>Called when no handle uses the asset of a key any more. The next handle loads it again.</summary>
+    /// <summary>
+    /// Called when the last handle with this key has unloaded its asset. Overrides remove the old load operation, so that the next handle starts a new one.
+    /// </summary>
     protected virtual void Forget(string key) { }
 
     // Templates are not unloaded: scenes may still contain copies of them.

@@ -167,7 +167,7 @@ public abstract class ConsoleTabLayout : Component
     [Authored] private InputField? _consoleContentLimit = null;
     [Authored] private Toggle? _receivesInputOnLaunchToggle = null;
     [Authored] private LayoutRect? _textParent = null;
-    /// <summary>Copied for each row.</summary>
+    /// <summary>The template of a row. It is copied for each message.</summary>
     [Authored] private Text? _textTemplate = null;
 
     private readonly Stack<Text> _spareRows = [];

@@ -16,7 +16,7 @@ public interface IContentElement<T>
     event Action<T>? UpdateStatus;
 }
 
-/// <summary>A tab whose UI elements are created by code, and not only by a template.</summary>
+/// <summary>A tab that creates UI elements by code. It can also have a template for other parts of its content.</summary>
 public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }

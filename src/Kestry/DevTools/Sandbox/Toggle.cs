@@ -36,7 +36,9 @@ public sealed class SwitchTappedEvent : ScriptableEvent<Toggle>;
 
 public class SwitchTappedEventHandler : ScriptableEventHandler<Toggle>;
 
-/// <summary>Base class of animations that are played forwards and then backwards when a switch is tapped. Until the end, the switch ignores taps.</summary>
+/// <summary>
+/// Base class of animations that are played forwards and then backwards when a switch is tapped. Until the animation ends, the switch ignores taps.
+/// </summary>
 public abstract class AnimatedToggle : SwitchTappedEventHandler
 {
     [Authored] protected float _animationDuration = 0.2f;
@@ -53,7 +55,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         if (_animation is null) OnHandleAnimationComplete();
     }
 
-    /// <summary>Returns the forward part of the animation, which is then also played backwards. Null if there is no object to animate.</summary>
+    /// <summary>Returns the forward part of the animation. The base class also plays it backwards. Null if there is no object to animate.</summary>
     protected abstract Tween? Animate();
 
     private void OnHandleAnimationComplete()
@@ -62,7 +64,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         (_toggle, _animation) = (null, null);
     }
 
-    /// <summary>Completes the animation now, because the switch ignores taps until the animation has ended.</summary>
+    /// <summary>Ends the animation immediately, so that the switch accepts taps again.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

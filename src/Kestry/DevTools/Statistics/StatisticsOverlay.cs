@@ -7,7 +7,7 @@ public sealed class StatisticsOverlay : Component
 
     [Authored] private LayoutRect? _verticalLayoutGroup = null;
     [Authored] private Button? _grabSnapShotButton = null;
-    /// <summary>Copied for each row.</summary>
+    /// <summary>The template of a row. It is copied for each selected counter.</summary>
     [Authored] private StatisticsDataLabel? _dataTrackingLabel = null;
 
     private readonly List<StatisticsDataLabel> _dataLabels = [];

@@ -14,14 +14,14 @@ public interface IContent
     void UnloadElements();
     void Save();
     /// <summary>
-    /// Loads the saved state of the tab. Some tabs also work while they are not shown, for example to collect log messages: this method restarts that work.
+    /// Loads the saved state of the tab. If the tab is set to work in the background, for example to record log messages, this method also starts that work.
     /// </summary>
     void Load();
 }
 
 public enum ScrollContentType { None, Simple, VerticalLayoutGroup }
 
-/// <summary>A tab that needs a certain kind of layout in the scroll view.</summary>
+/// <summary>A tab that selects how the scroll view of the dashboard arranges its content.</summary>
 public interface IScrollableContent
 {
     ScrollContentType ScrollContentType { get; }

@@ -3,7 +3,7 @@ using Kestry.Saving;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>Base class of dashboard tabs that save the position of their button among all tab buttons.</summary>
-/// <remarks>A tab can also be set to start its background work when the app is launched, before the dashboard is opened.</remarks>
+/// <remarks>The background work of a tab can be set to start when the app is launched, and not only when the tab is first shown.</remarks>
 public abstract class SerializableTab : IContent
 {
     private int _tabIndex = -1;

@@ -41,7 +41,7 @@ public sealed class ShowFPS : Component
     }
 }
 
-/// <summary>Position and size of the debug buttons, as fractions of the screen, and whether the buttons are shown.</summary>
+/// <summary>Settings for debug buttons: their position and size as fractions of the screen, and whether they are shown.</summary>
 /// <remarks>Not used by this app.</remarks>
 public sealed class DisplayDebugButtons : Component
 {

@@ -72,7 +72,7 @@ public static class IDictionaryExtensions
         return result;
     }
 
-    // A value that is a number stands for the position of the member in Enum.GetValues, which sorts the members by their values as unsigned numbers.
+    // A number is not the value of the enum member, but its index in Enum.GetValues, which sorts by value, with negative values at the end.
     private static object ToEnum(object? value, Type type) =>
         value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
 }

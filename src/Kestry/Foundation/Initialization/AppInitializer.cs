@@ -45,7 +45,7 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // A late success of an earlier module is mistaken for the success of the current module. The game may then start before the last module is ready.
+    // Does not check which module has succeeded: if an earlier module succeeds late, the game may start before the last module is ready.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);

@@ -25,7 +25,9 @@ public interface IInvocable
     void Invoke();
 }
 
-/// <summary>An action that content can run, for example after the app has started.</summary>
+/// <summary>
+/// An action that is stored as a settings file. For example, <see cref="AppInitializer"/> runs such actions when the game has been initialized.
+/// </summary>
 public abstract class ScriptableAction : SettingsAsset, IInvocable
 {
     public abstract void Invoke();

@@ -1,6 +1,8 @@
 namespace Kestry.Initialization;
 
-/// <summary>Initializes something and reports success or failure, immediately or later. The result is reset at each launch.</summary>
+/// <summary>
+/// Base class for the initialization of a module or of the game. Success or failure is reported immediately or later, and reset at each launch.
+/// </summary>
 public abstract class ScriptableInitializer : SettingsAsset
 {
     [Authored] private bool _haltOnFailure = false;

@@ -22,7 +22,7 @@ public class BaseSubject : ISubject
         if (index < 0) return;
         ObserverList.RemoveAt(index);
         for (int i = 0; i < _nextIndices.Count; i++)
-            if (index < _nextIndices[i]) _nextIndices[i]--;             // otherwise, a running notification would skip the next observer
+            if (index < _nextIndices[i]) _nextIndices[i]--;             // the next observer has moved to a lower index, and must not be skipped
     }
 
     /// <summary>Notifies the observers in the order of registration, including those that register during the notification.</summary>

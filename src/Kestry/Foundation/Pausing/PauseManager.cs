@@ -84,7 +84,7 @@ public sealed class PauseManager : Singleton<PauseManager>
     }
 }
 
-/// <summary>A component that pauses with the game while it is enabled.</summary>
+/// <summary>Base class for components that react when the whole game is paused or resumed. They only react while they are enabled.</summary>
 public abstract class PausableBehaviour : Component
 {
     private bool _isPaused;

@@ -4,7 +4,7 @@ using Kestry.Patterns.Pooling.Generic;
 namespace Kestry.Patterns.Pooling;
 
 /// <summary>A pool of copies of a template. The pool can also be filled over time, one copy after the other.</summary>
-/// <remarks>Unused copies are inactive, and stored in a container object below the pool.</remarks>
+/// <remarks>Copies that are not in use are inactive, and kept in a container object below the object of the pool.</remarks>
 public class GameObjectPool : Component
 {
     [Authored] private SceneObject? _prefab;

@@ -1,10 +1,10 @@
 namespace Kestry.States;
 
-/// <summary>Has one current state, which is changed by name.</summary>
+/// <summary>A state machine with one current state. <see cref="SetState"/> selects the next state by its name.</summary>
 /// <remarks>The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be immediately or later.</remarks>
 public sealed class StateMachine
 {
-    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase); // only this lookup ignores the case of names
+    private readonly Dictionary<string, IState> _statesByName = new(StringComparer.OrdinalIgnoreCase); // ignores case, unlike the comparisons of names below
     private bool _isAutoUpdateEnabled, _isEntering;
     private string _name = "";
     private string? _nextState;
@@ -46,7 +46,7 @@ public sealed class StateMachine
     }
 
     /// <summary>Exits the current state, then enters the state with the given name.</summary>
-    /// <remarks>If the exit takes a while, a second call with the same name enters the new state immediately.</remarks>
+    /// <remarks>While the current state is still exiting, a second call with the same name enters the new state immediately.</remarks>
     public void SetState(string name)
     {
         if (name is null)
@@ -61,7 +61,7 @@ public sealed class StateMachine
             return;
         }
         _nextState = name;
-        // A state that is still being entered exits later, when all event handlers for its entry have been called.
+        // If the current state is still being entered, it can't exit yet. In that case, ChangeState() makes it exit when Enter() has returned.
         if (!_isEntering) Leave(_state);
     }
 
@@ -130,7 +130,7 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Raise(StateExited, state);
-        // A handler of StateExited may have set a state itself. In that case, the pending change waits until that state exits.
+        // If a handler of StateExited has called SetState(), the state that it has set replaces the pending one.
         if (_state is not null || _nextState is not { } next) return;
         _nextState = null;                                  // cleared first, because the next state may request another change while it is being entered
         ChangeState(next);

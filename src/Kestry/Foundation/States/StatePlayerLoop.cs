@@ -69,7 +69,7 @@ internal sealed class StateUpdateLoop
         if (!Has(machine)) _stateMachines.Add(machine);
     }
 
-    /// <summary>Can be called during an update without skipping the next machine.</summary>
+    /// <summary>Removes a state machine. This is also possible during an update: all other state machines are still updated.</summary>
     public void Remove(StateMachine machine)
     {
         int index = _stateMachines.IndexOf(machine);

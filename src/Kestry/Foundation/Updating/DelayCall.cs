@@ -76,7 +76,7 @@ public static class DelayCall
 
     // ---- Delays in seconds ----
 
-    /// <summary>Returns an ID for <see cref="CancelWithID"/>.</summary>
+    /// <summary>Schedules a callback after <paramref name="length"/> seconds of game time. Returns an ID for <see cref="CancelWithID"/>.</summary>
     public static int BySeconds(float length, DelayedDelegate callback, string tag = "")
     {
         var call = new TimeDelayedCall { SecondsRemaining = length, Callback = callback, Tag = tag, ID = GetNextID() };
@@ -128,8 +128,7 @@ public static class DelayCall
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // Update the list entry before the callback runs. The callback may schedule a new call, which reuses this entry, and a later update would overwrite
-            // that call.
+            // Update the list entry before the callback runs, because the callback may schedule another call, which can reuse this entry.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;

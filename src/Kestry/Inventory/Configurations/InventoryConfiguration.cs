@@ -10,8 +10,10 @@ public sealed class InventoryConfiguration
     private readonly ItemPacksConfiguration _packs = DynamicConfiguration.Create<ItemPacksConfiguration>();
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
-    /// <summary>Raised when the server has responded to the requests for item parameters, packs and exchanges.</summary>
-    /// <remarks>These three configurations refer to each other, so their item IDs can't be checked earlier.</remarks>
+    /// <summary>
+    /// Raised when the server has responded to the requests for item parameters, packs and exchanges. Item IDs can't be checked before that, because these
+    /// configurations refer to each other.
+    /// </summary>
     internal event Action? ResponsesReceived;
 
     public InventoryConfiguration() : this(null) { }

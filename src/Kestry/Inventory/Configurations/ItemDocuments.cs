@@ -96,8 +96,7 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // if both exist, another table can't be a misspelled "Gain" or "Loss"
-        // Keys that are never read are reported as misspelled. The loop below accesses all keys. The separate tracker makes sure that this does not count as
-        // reading.
+        // Keys that are never read are reported as misspelled. The loop below reads every key, so its reads are recorded in a separate tracker and ignored.
         using var discardingTracker = new ReadKeyTracker();
         foreach (DictionaryEntry entry in table)
         {

@@ -62,7 +62,7 @@ public sealed class ItemCollectionWriter : IDisposable
         Scribe.Write(path, file.ToArray(), SafeFile.WriteWithBackup);
     }
 
-    // As a test, the written data is also read back. Logs an error if the item has lost data, and leaves out an item that can't be read.
+    // Adds an item to the file. As a test, the written data is read back first: if this fails, the item is left out. If data was lost, an error is logged.
     private static void Append(IItem item, Stream file)
     {
         var buffer = new MemoryStream();
@@ -138,7 +138,7 @@ public sealed class ItemCollectionReader : IDisposable
     }
 
     /// <summary>Returns whether the item consists of its class name and exactly one record.</summary>
-    /// <remarks>A version of the app that does not have this class skips only one record. With a second one, it would misread the rest of the file.</remarks>
+    /// <remarks>A version of the app without the item's class skips exactly one record. If there were more, the rest of the file would be misread.</remarks>
     internal static bool IsOneRecord(MemoryStream buffer)
     {
         var reader = new MessagePackReader(new(buffer.GetBuffer(), 0, (int)buffer.Length));

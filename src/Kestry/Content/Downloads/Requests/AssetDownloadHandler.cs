@@ -34,7 +34,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
     /// <summary>True if the response contains the file or its missing part, or if no part is missing (status 416).</summary>
-    /// <remarks>After status 416, the file's hash still has to be checked.</remarks>
+    /// <remarks>Status 416 only proves that the file is long enough. The caller still has to check its hash.</remarks>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
     /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
     public bool IsWhole => _isComplete && IsContent && _request!.ResponseHeaders.ContainsKey("Content-Length");
@@ -68,7 +68,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         return HasResumed = true;
     }
 
-    // Only updates of files in the local manifest can be resumed. The first download of a file always starts from the beginning.
+    // A download can only be resumed if the local manifest already lists the file. The first download of a file always starts from the beginning.
     private bool CanResume(out string version)
     {
         version = ReadVersion();
@@ -109,7 +109,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     {
         lock (_lock)
         {
-            if (IsContent) Write([]);                        // creates an empty file if there was no data
+            if (IsContent) Write([]);                        // if the server has sent an empty file, this creates it
             Close();
         }
         _isComplete = true;

@@ -1,6 +1,8 @@
 namespace Kestry.Downloads;
 
-/// <summary>The headers that are sent with a request to the content server. By default, these are the signed cookies.</summary>
+/// <summary>
+/// The headers that are sent with a request to the content server. By default, these are the cookies from <see cref="AssetDownloaderConfiguration"/>.
+/// </summary>
 public sealed class AssetDownloadRequestHeaders
 {
     private const string Cookie = "Cookie";

@@ -1,7 +1,7 @@
 namespace Kestry.Downloads;
 
 /// <summary>Downloads a <see cref="ManifestEntry"/>, and then the content file that this entry names.</summary>
-/// <remarks>The previous entry is only replaced when the content file has been downloaded.</remarks>
+/// <remarks>The manifest entry of the previous version is kept until the new content file has been downloaded.</remarks>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
 {
@@ -43,7 +43,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
             yield break;
         }
         _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // added first, so that the entry is saved before the other event handlers are called
-        CombineCallbacks(_child, this);                           // moves all event handlers to the request for the content file
+        CombineCallbacks(_child, this);                           // from now on, the child request raises the events of this request
         Dispose();
         _child.StartDownload();
         yield return Wait.While(() => _child.IsInProgress);

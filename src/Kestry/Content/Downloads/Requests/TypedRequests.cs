@@ -53,7 +53,7 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
 
     public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
 
-    /// <summary>The request does not destroy this texture.</summary>
+    /// <summary>Sets the texture that is used if the download fails. It is never destroyed by this class.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
     /// <summary>Returns the downloaded image, which is decoded on each call.</summary>

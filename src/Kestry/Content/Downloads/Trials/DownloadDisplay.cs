@@ -20,7 +20,7 @@ public sealed class DownloadDisplay : Component
     protected override void OnEnabled() => Gui.Drawing += Draw;
     protected override void OnDisabled() => Gui.Drawing -= Draw;
 
-    /// <summary>Starts the download again when the app resumes: pausing it has cancelled all downloads.</summary>
+    /// <summary>Restarts the download when the app returns from the background, because all downloads are cancelled when the app is paused.</summary>
     protected override void OnPaused(bool isPaused)
     {
         base.OnPaused(isPaused);
