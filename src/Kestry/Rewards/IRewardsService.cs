@@ -22,7 +22,7 @@ public interface IRewardsService
     /// <summary>Returns the reward that the counter will earn next. Null if there is none left.</summary>
     /// <param name="threshold">The points that the reward requires. -1 if there is no reward left.</param>
     IReward? GetNextReward(IPointCounter counter, out int threshold);
-    /// <summary>Deletes all points and rewards.</summary>
+    /// <summary>Sets all points to 0, and takes all rewards and their items away from the player.</summary>
     void Reset();
 }
 

@@ -26,7 +26,7 @@ public sealed class RewardsConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        if (document.IsEqualByValue(Configuration)) return;  // the document is unchanged: keep the tables, because other code may have added entries
+        if (document.IsEqualByValue(Configuration)) return;  // keep the tables if the document is unchanged, because other code may have added rewards to them
         _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
     }
 

@@ -65,8 +65,10 @@ public sealed class RewardsService : IRewardsService
         counter.ThresholdReached += Earn;
     }
 
-    /// <summary>Allows a reward to be earned again while it is still waiting to be claimed. Has to be called for all repeatable rewards.</summary>
-    /// <remarks>Without this call, points that can only earn this reward would earn nothing until the player has claimed it.</remarks>
+    /// <summary>Allows a reward to be earned again before the player has claimed it. Has to be called for all repeatable rewards.</summary>
+    /// <remarks>
+    /// Without this call, the reward is skipped while it waits to be claimed. If there is no other reward, new points earn nothing in the meantime.
+    /// </remarks>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
         if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));
@@ -113,7 +115,7 @@ public sealed class RewardsService : IRewardsService
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // When a counter is added without any reward for it, it has no threshold. Sets the missing thresholds of counters for which there are rewards now.
+    // A counter has no threshold if there were no rewards for it when it was added. Sets the threshold if there are rewards now.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -166,7 +168,7 @@ public sealed class RewardsService : IRewardsService
         _current = reward;
         reward.Claimed += CompleteClaim;
         bool hasStarted = Guard.Run(reward.Claim);
-        if (_current is null) return;                       // the reward was claimed immediately
+        if (_current is null) return;                       // reward.Claim has already completed the claim
         if (hasStarted) reward.Claimed += ContinueClaiming;
         else
         {
@@ -212,7 +214,7 @@ public sealed class RewardsService : IRewardsService
         foreach (var (id, items) in _earnedItems.ToArray())
         {
             bool isClaimed = GetReward(id) is { IsClaimed: true };
-            // An unclaimed reward loses those items that the player already owns. A reward that is marked as claimed loses all of them.
+            // Remove the items that the player has already received. If the reward is marked as claimed, these are all of its items.
             if (items.RemoveAll(item => isClaimed || isOwned(item)) == 0) continue;
             isInterrupted = true;
             if (items.Count > 0) continue;
@@ -257,7 +259,7 @@ public sealed class RewardsService : IRewardsService
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // Writes to disk without delay. The inventory on disk already contains the claimed items: if the app were killed now, the player would get them again.
+    // Writes to disk without delay. The claimed items are already in the saved inventory: if the app quit before this, the player would get them again.
     private void SaveImmediately()
     {
         Save();

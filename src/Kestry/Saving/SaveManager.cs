@@ -12,7 +12,10 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving;
 
 /// <summary>Saves the player's progress, and everything else that outlasts a session, under string keys.</summary>
-/// <remarks>Secure keys are stored in the signed save file, all others in the preferences. Changes are written to disk shortly afterwards.</remarks>
+/// <remarks>
+/// The values of keys that were registered with <see cref="AddEncryptedKey"/> are stored in the signed save file, all others in the preferences. Changes are
+/// written to disk shortly afterwards.
+/// </remarks>
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
@@ -139,9 +142,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     // ---- Keys ----
 
-    /// <summary>
-    /// Lets values of this key be saved in the encrypted save file. If the key already has a value in the preferences, the value is moved there.
-    /// </summary>
+    /// <summary>Registers a key whose value is stored in the save file from now on. A value in the preferences is moved to the file.</summary>
     public void AddEncryptedKey(string key)
     {
         _secure.AddKey(key);
@@ -170,7 +171,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>Returns whether to read the value of this key from the save file, and not from the preferences.</summary>
-    /// <remarks>If the save file and the preferences both contain an unregistered key, the value in the preferences is newer.</remarks>
+    /// <remarks>If the key is not registered, a value in the preferences takes precedence, because it is newer than the value in the file.</remarks>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
     // ---- Loading and saving all values ----

@@ -10,7 +10,7 @@ public interface ICloudSaving
     void ValidateUser(Action<bool> onComplete);
 }
 
-/// <summary>Cloud storage that is provided by the platform.</summary>
+/// <summary>The platform's own cloud storage, in contrast to the publisher's <see cref="ICloudSaving"/>.</summary>
 public interface ICloudStorageService
 {
     void Init();

@@ -1,10 +1,11 @@
 namespace Kestry.Saving.Experimental;
 
-/// <summary>A store of the saving service, such as the preferences. Depending on the store, it can also contain keys that have no value yet.</summary>
+/// <summary>A storage to which the saving service writes values, such as the preferences.</summary>
 public interface IKeyValueStorage
 {
     void AddKey(string key);
     void Clear();
+    /// <summary>In some storages, this is also true for a key that was added but has no value yet.</summary>
     bool ContainsKey(string key);
     void Load();
     T? Get<T>(string key);

@@ -13,12 +13,12 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
         if (!Preferences.Has(key)) Preferences.Set(key, "");
     }
 
-    /// <summary>Always true for the key "*", even if there are no preferences, because this store accepts all values that belong to no other store.</summary>
+    /// <summary>Always true for <see cref="SavingService.Wildcard"/>, because this storage accepts any key.</summary>
     public bool ContainsKey(string key) => key == SavingService.Wildcard || Preferences.Has(key);
     public void Clear() => Preferences.DeleteAll();
     public void Save() => Preferences.Save();
 
-    // Only reads the preference. Telemetry changes it after the first launch has been reported.
+    // Telemetry sets this preference to 0 at the second launch.
     public void Load() => IsFirstLaunch = Preferences.GetInt("FirstLaunch", 1) != 0;
 
     public void Remove(string key)

@@ -16,7 +16,7 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value's type is not [Known]: the value could not be loaded again
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // checks that the value can be loaded again: this throws if its type is not [Known]
         return text;
     }
 
@@ -49,7 +49,7 @@ public static class SavingHelper
     };
 
     /// <summary>Returns the fallback and logs a warning if the saved value cannot be read, for example because an update has changed its type.</summary>
-    /// <remarks>The saved value stays unchanged until it is overwritten.</remarks>
+    /// <remarks>The unreadable value is not deleted.</remarks>
     internal static T? ReadIfPossible<T>(string key, Func<T?> read, T? fallback)
     {
         try

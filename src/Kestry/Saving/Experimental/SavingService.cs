@@ -4,7 +4,7 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>Saves values in an ordered list of storages. When loading, the last storage in the list that has a value takes precedence.</summary>
-/// <remarks>A new value is written to each storage that already contains the key.</remarks>
+/// <remarks>When saving, the value is written to each storage that already contains the key.</remarks>
 public class SavingService : ISavingService
 {
     /// <summary>Storages that accept any key return true for <c>ContainsKey("*")</c>.</summary>
@@ -57,7 +57,7 @@ public class SavingService : ISavingService
                 store.Set(key, value);
                 firstHasIt |= i == 0;
             }
-            // If the first storage does not contain the key, the value is also written to all storages that accept any key.
+            // If the key is not in the first storage of the list, the value is also written to all storages that accept any key.
             else if (!firstHasIt && store.ContainsKey(Wildcard)) store.Set(key, value);
         }
     }

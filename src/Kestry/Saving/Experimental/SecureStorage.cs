@@ -3,7 +3,7 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving.Experimental.Security;
 
 /// <summary>Stores the values of registered keys in the signed save file, or encrypted in the preferences while that file cannot be used.</summary>
-/// <remarks>Values can be loaded even if their keys are not registered. This way, no progress seems lost if an update no longer registers a key.</remarks>
+/// <remarks>Values can also be loaded if their keys are not registered, so that no progress is lost if an update no longer registers a key.</remarks>
 public sealed class SecureStorage : IKeyValueStorage
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);

@@ -5,7 +5,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Also writes each saved value to a separate file. These files can be archived and loaded again, to test the app in a certain state.</summary>
+/// <summary>
+/// A saving service that also writes each value to a separate file. Snapshots of these files can be loaded later, to test the app in the same state again.
+/// </summary>
 public sealed class SnapshotSavingService : SavingService
 {
     private readonly SnapshotKeyValueStorage _snapshotValueStore = new();
@@ -71,8 +73,8 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 
     public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
-    /// <summary>Extracts all archives in the order of their names. The names contain the date, so newer values replace older ones.</summary>
-    /// <remarks>Archives that were created by <see cref="SaveRecording"/> are extracted last, so their values replace all others.</remarks>
+    /// <summary>Loads the values from all archives in the order of their names. The names contain the date, so newer values replace older ones.</summary>
+    /// <remarks>Archives that were created by <see cref="SaveRecording"/> are loaded last, so their values replace all others.</remarks>
     public void Load()
     {
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);
@@ -80,7 +82,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         Recreate(temp);
         foreach (var archive in Directory.GetFiles(Zips, "*" + ZipExtension).Order(StringComparer.InvariantCulture))
         {
-            ZipFile.ExtractToDirectory(archive, temp);       // does not write outside this folder
+            ZipFile.ExtractToDirectory(archive, temp);       // throws if a path in the archive leads out of this folder
             foreach (var file in Directory.GetFiles(temp, "*", SearchOption.AllDirectories))
             {
                 var target = Path.Combine(Saves, Path.GetRelativePath(temp, file));

@@ -27,7 +27,7 @@ internal sealed class SaveFileFallback : ISaveFile
     /// <summary>Moves a value from the preferences to the save file. If the save file already has a value, keeps that one.</summary>
     public static void MoveToFile(SignedSaveFile file, string key)
     {
-        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return; // the value is text, which can be loaded as any type
+        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return; // always a string; the save file converts it when a number is loaded
         // The preferences were only used while the save file was unusable and the player had to start over. So the file's value is older, but has more
         // progress.
         if (!file.ContainsKey(key)) file.Save(key, value);

@@ -61,7 +61,7 @@ public sealed class AnchorCollection : Component
 
     public IReadOnlyList<Anchor> Anchors => _anchors;
 
-    /// <summary>Events of the new anchor are not forwarded until the next time that this component is enabled.</summary>
+    /// <summary>This component starts to forward the events of the new anchor when it is next enabled.</summary>
     public void AddAnchor(Anchor anchor)
     {
         ArgumentNullException.ThrowIfNull(anchor);

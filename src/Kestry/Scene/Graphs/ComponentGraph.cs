@@ -25,10 +25,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>
-    /// Raised when an item has moved. Not raised if <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete: both settings together turn
-    /// it off.
-    /// </summary>
+    /// <summary>Raised when an item has moved, unless <see cref="CostFunction"/> is Distance and <see cref="Topology"/> is Complete.</summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
     // A new cost function or topology is not used until the graph is built again. A new update interval (in frames) is used immediately.
@@ -147,7 +144,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
                 if (from.Value != to.Value) graph.AddDirectedEdge(from, to, costFunction(from.Value!, to.Value!));
     }
 
-    /// <summary>Skips the edges to and from items that are null or destroyed.</summary>
+    /// <summary>Connects each item with the next one, unless one of them is null or destroyed.</summary>
     public static void BuildLinearGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, bool isCyclic, bool isDirectional)
     {
         ArgumentNullException.ThrowIfNull(graph);

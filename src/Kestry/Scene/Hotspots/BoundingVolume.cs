@@ -51,9 +51,7 @@ public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>
-    /// Centre of the box. <see cref="Refresh"/> moves it to the given volume position if the given offset is zero.
-    /// </summary>
+    /// <summary>Centre of the box in world space. <see cref="Refresh"/> updates it if <c>volumeBoundsOffset</c> is 0.</summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

@@ -45,7 +45,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         _occludables.Remove(occludable);
     }
 
-    /// <summary>Ends the detection of hidden objects. An object that is hidden at the moment is not notified that it is visible again.</summary>
+    /// <summary>Stops checking which objects are hidden. Does not call <see cref="IOccludable.OnOcclusionEnded"/> for those that are hidden now.</summary>
     public void Dispose()
     {
         PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService), Update);
@@ -82,7 +82,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         catch (Exception e)
         {
             Log.Exception(e, occludable);
-            _occludables.Remove(occludable);                 // otherwise, the same exception would be thrown in each frame
+            _occludables.Remove(occludable);                 // otherwise, the object would probably throw an exception in each frame
             return;
         }
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();

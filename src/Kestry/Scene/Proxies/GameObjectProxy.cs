@@ -6,7 +6,7 @@ namespace Kestry.Proxies.GameObjects;
 /// <remarks>The template's root has to be inactive, so that <c>OnWake</c> of the copy is not called before the copy is shown.</remarks>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
-    // The object that is shown. A copy of this proxy first shows a copy of this object, until it has loaded an object of its own.
+    // The loaded object. It is copied together with the proxy, so that the new proxy has something to show until its own object is loaded.
     [Authored] private SceneObject? _shown;
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
@@ -64,7 +64,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         ResetInstancePlacement();
     }
 
-    /// <summary>If the data is read while an instance is loaded, the instance moves to the new position of the proxy.</summary>
+    /// <summary>Called when the proxy has moved to its saved position. Moves its object to the same position if it is already loaded.</summary>
     protected override void OnRecordRead() => ResetInstancePlacement();
 
     private void ResetInstancePlacement()

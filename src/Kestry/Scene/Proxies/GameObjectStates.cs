@@ -2,7 +2,7 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.GameObjects;
 
-/// <summary>Loads the template and creates a copy of it. If that fails, the state ends without an instance.</summary>
+/// <summary>The state in which a proxy loads a template and creates a copy of it. If this fails, the state ends without a copy.</summary>
 public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public Transform? Parent { get; set; }
@@ -40,7 +40,7 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
     }
 }
 
-/// <summary>Shows the instance. While it is visible, searches by tag find the instance and not the proxy.</summary>
+/// <summary>The state in which a proxy shows its loaded object. While the object is visible, searches by tag find it instead of the proxy.</summary>
 public class GameObjectActivatingState(string name) : ActivatingState(name)
 {
     public ObjectProxy? Proxy { get; set; }

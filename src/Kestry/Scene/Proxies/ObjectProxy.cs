@@ -4,7 +4,7 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>A placeholder for a large asset. Stores a reference to the asset, its position, and the ID under which its state is saved.</summary>
-/// <remarks>Assets near an <see cref="Probes.IProxyProbe"/> are loaded and shown, distant ones are hidden and unloaded.</remarks>
+/// <remarks>The asset is loaded and shown when an <see cref="Probes.IProxyProbe"/> is near, and hidden and unloaded when it is far away.</remarks>
 public abstract class ObjectProxy : Component
 {
     /// <summary>Reads and writes the saved data of all proxies, which represent the objects of a stage.</summary>
@@ -40,18 +40,16 @@ public abstract class ObjectProxy : Component
     public abstract AssetReference? AssetReference { get; set; }
     public abstract Box Bounds { get; }
     public abstract bool IsLoaded { get; }
-    /// <summary>
-    /// True if the asset could not be loaded. An <see cref="Probes.IProxyProbe"/> then neither waits for the asset nor tries to load it again, until the proxy
-    /// gets another asset reference.
-    /// </summary>
+    /// <summary>True if the asset could not be loaded. There is no further attempt until the proxy gets another asset reference.</summary>
     public virtual bool HasFailed => false;
     /// <summary>True if changes by the player are saved in a file.</summary>
     public virtual bool IsStored => false;
     /// <summary>True until the saved data has been read. Before that, the position of the object is unknown.</summary>
     public virtual bool IsAwaitingData => false;
     public virtual bool IsLoading => false;
-    /// <summary>Also true while the request is queued. The same is true of <see cref="IsSaving"/>.</summary>
+    /// <summary>True while the asset is being unloaded, or while a request to unload it is queued.</summary>
     public virtual bool IsUnloading => false;
+    /// <summary>True while the data is being saved, or while a request to save it is queued.</summary>
     public virtual bool IsSaving => false;
     public virtual GameObjectTags? Tags { get => null; set { } }
     public virtual Type? DataType => null;
@@ -61,10 +59,8 @@ public abstract class ObjectProxy : Component
     private int _lastRequestFrame = -1;
     private bool _isActivationWanted;
 
-    /// <summary>
-    /// Called in each frame in which the player is near enough to need the asset. If <paramref name="isActive"/> is true, the asset is not only loaded, but
-    /// shown.
-    /// </summary>
+    /// <summary>Called in each frame by each <see cref="Probes.IProxyProbe"/> that is near enough to need the asset.</summary>
+    /// <param name="isActive">True if the asset also has to be shown.</param>
     internal void RequestLoad(bool isActive)
     {
         _isActivationWanted = isActive || _isActivationWanted && IsLoadRequested;

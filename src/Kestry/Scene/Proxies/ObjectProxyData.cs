@@ -25,7 +25,8 @@ public class ObjectProxyData
     internal bool IsPlausible(Vector3? authoredScale) => IsBelow(Position, 1e5f) && IsBelow(Rotation, 1e5f)
         && IsSize(Scale.X, authoredScale?.X) && IsSize(Scale.Y, authoredScale?.Y) && IsSize(Scale.Z, authoredScale?.Z);
 
-    // An object whose authored scale is 0 grows during the game. Its saved scale can't be compared with the authored one, but must be from 0.01 to 100.
+    // The saved scale may differ from the authored one by a factor of up to 10. If the authored scale is unknown, or 0 because the object grows during the
+    // game, the saved scale must be from 0.01 to 100.
     private static bool IsSize(float scale, float? authored) => scale == authored || (authored is { } nonZero and not 0 ? scale / nonZero is >= 0.1f and <= 10 : Math.Abs(scale) is >= 0.01f and <= 100);
 
     private static bool IsBelow(Vector3 value, float limit) => Vector3.Abs(value) is var size && size.X < limit && size.Y < limit && size.Z < limit;

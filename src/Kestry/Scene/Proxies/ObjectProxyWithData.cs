@@ -4,7 +4,7 @@ using Kestry.Tagging;
 
 namespace Kestry.Proxies;
 
-/// <summary>A proxy that queues requests, and carries them out one at a time in the order in which they were made.</summary>
+/// <summary>A proxy that carries out one request at a time, such as loading its asset or saving its data. Further requests wait in a queue.</summary>
 /// <remarks>A repeated request is only queued once. Each request removes the opposite one: for example, <c>Activate</c> removes <c>Deactivate</c>.</remarks>
 /// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
@@ -116,7 +116,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Initialize();
         SetSaveData();
         Enqueue(_savingDataState!);
-        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // written now, because the app may quit before the request is carried out
+        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // write the data now, in case the app quits while the request to save is still queued
     }
 
     public override void DeleteData(string path)

@@ -4,9 +4,7 @@ using Kestry.Proxies.Configurations;
 
 namespace Kestry.Proxies;
 
-/// <summary>
-/// Loads the remote configuration that can request to delete the saved positions of objects. New versions of it may arrive while the game is running.
-/// </summary>
+/// <summary>Loads the remote configuration that can reset objects to their authored state, and applies it each time that it is updated.</summary>
 public sealed class ProxiesInitializer : ModuleInitializer
 {
     private ProxyResetConfiguration? _resets;

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>Objects that are loaded when the player comes near, and unloaded afterwards. Each of them has a bounding sphere, which follows it.</summary>
+/// <summary>A group of proxies that are loaded while the player is near. Each proxy has a bounding sphere, which moves with it.</summary>
 public sealed class ProxyCullingGroup : Component
 {
     [Authored] private List<ObjectProxy> _proxies = [];

@@ -196,9 +196,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     }
 
     /// <summary>Called when the distance between a proxy and the camera has crossed <see cref="ActiveDistance"/> or <see cref="LoadedDistance"/>.</summary>
-    /// <remarks>
-    /// Loads, shows or unloads the proxy immediately, without waiting for <see cref="RefreshProxies"/>. Never called for a probe without a camera.
-    /// </remarks>
+    /// <remarks>Loads, shows or unloads the proxy immediately. Without a camera, only <see cref="RefreshProxies"/> does this.</remarks>
     private void OnBandChanged(int index, int band)
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;

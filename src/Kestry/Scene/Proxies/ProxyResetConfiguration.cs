@@ -23,7 +23,7 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     /// <summary>Deletes the saved data of all objects that are listed in a request. Each request is carried out once on each device.</summary>
     public void Apply()
     {
-        // While a stage is loaded, wait for the next launch: the objects in the stage would save their current state again.
+        // If a stage is loaded, its objects save their state again after it was deleted. So wait for the next launch.
         if (ResetData?.Requests is not { } requests || Objects.FindActive<ObjectProxy>().Length > 0) return;
         var processed = SaveManager.Instance.Load(ProcessedKey, "")!.Split(';').ToList();
         int previousCount = processed.Count;
