@@ -41,7 +41,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     public static event Action<ValidatedTime>? ResponseReceived;
     public static event Action<bool>? TrustChanged;
 
-    /// <summary>The client of the time server in <see cref="OnlineServices"/>, unless another one is set.</summary>
+    /// <summary>If this is null, <see cref="Refresh"/> creates a client for the time server in <see cref="OnlineServices"/>.</summary>
     internal static NtpClient? Client { get; set; }
 
     public static DateTime UtcTime
@@ -92,8 +92,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         if (IsTrusted is var isTrusted && isTrusted != wasTrusted) Guard.Raise(TrustChanged, isTrusted);
     }
 
-    /// <summary>Returns true if a time that is much earlier than the last one should be accepted, because a second response confirms it.</summary>
-    /// <remarks>If an earlier time was never accepted, a single response that is years ahead by mistake would block all correct ones for years.</remarks>
+    /// <summary>Returns true if the last accepted time was wrong: two responses agree on a much earlier time.</summary>
+    /// <remarks>Without this check, a single wrong response that is years ahead would cause all correct times to be rejected for years.</remarks>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;

@@ -11,10 +11,7 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
     private static readonly TimeSpan s_errorMargin = TimeSpan.FromHours(6);
     private const int DefaultInterval = 300;
 
-    /// <summary>
-    /// Maximum age of the time server's last response, and maximum difference between its time and the current time. The time is not trusted if either of them
-    /// is greater.
-    /// </summary>
+    /// <summary>How long the time is trusted after the time server's last response, and how far it may differ from the time in this response.</summary>
     public TimeSpan ErrorMargin { get; private set; } = s_errorMargin;
 
     /// <summary>Seconds between two checks whether the time is still trusted. 0 checks it in each frame.</summary>

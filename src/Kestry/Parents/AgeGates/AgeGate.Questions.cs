@@ -119,7 +119,7 @@ public partial class AgeGate
         }
     }
 
-    /// <summary>Prepares for the answer to a new question. If the result of the previous answer is still shown, it is discarded.</summary>
+    /// <summary>Clears the input and unlocks the keypad for the next answer. A previous result that was not reported yet is discarded.</summary>
     private void AwaitAnswer()
     {
         _waitTimer.Stop();

@@ -5,17 +5,14 @@ using Kestry.Utilities;
 namespace Kestry.AgeGates;
 
 /// <summary>Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment.</summary>
-/// <remarks>After a result, either a new question follows, or the final result is reported. The view is not closed.</remarks>
+/// <remarks>Raises <see cref="ResultReceived"/> when the player has passed or failed, but does not close the view.</remarks>
 public partial class AgeGate : Component
 {
     private static UserInfo? s_userInfo;
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
     [Authored] private float _messageDelay = 1;              // seconds for which a result is shown
-    /// <summary>
-    /// Seconds for which the message about success is shown. Can be shorter than <c>_messageDelay</c>, because the player wants to continue. If negative,
-    /// <c>_messageDelay</c> is used.
-    /// </summary>
+    /// <summary>Seconds for which the message is shown after the player has passed. If negative, <c>_messageDelay</c> is used.</summary>
     [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
 

@@ -5,8 +5,8 @@ public static class AgeGateParameters
 {
     public const string Style = UI.KUIView.FlowParameterKeys.Style;
     public const string OpenedAction = "OPENED_ACTION", ClosedAction = "CLOSED_ACTION";
-    /// <summary>Key of a value that the caller gets back after the age gate.</summary>
-    /// <remarks>When the gate closes, it passes the value and the <see cref="Result"/> to an action of the <see cref="Flow.FlowManager"/>.</remarks>
+    /// <summary>Key of a value of any type. The age gate does not use this value, but returns it together with the <see cref="Result"/>.</summary>
+    /// <remarks>When the player has passed or failed, the gate passes the value on to the next action of the <see cref="Flow.FlowManager"/>.</remarks>
     public const string Parameter = "PARAMETER";
     public const string Result = "RESULT";
     public const string SaveBirthYear = "SAVE_BIRTHYEAR", MaxAttempts = "MAX_ATTEMPTS";
@@ -21,7 +21,7 @@ public static class AgeGateParameters
 /// <summary>Keys for <see cref="AgeGateBuilder.ChallengeParameters"/>. They describe the app that the gate leads to, and how the gate is shown.</summary>
 public static class AgeGateChallengeParameters
 {
-    /// <summary>If the age gate is shown before another app opens: an image of that app, and a mask for this image.</summary>
+    /// <summary>Keys of an image of the app that the age gate leads to, and of a mask for this image.</summary>
     public const string Image = "IMAGE_SHAPE_GATE", Mask = "MASK_SHAPE_GATE";
     public const string AppName = "APP_NAME";
     /// <summary>Seconds for which the result of an answer is shown.</summary>

@@ -5,7 +5,7 @@ using Kestry.Saving;
 namespace Kestry.AgeGates
 {
     /// <summary>Collects the properties of the current age gate, such as the questions and the answers, and logs them in telemetry events.</summary>
-    /// <remarks>Each part of the game adds the properties that are available there. A property is kept until it is overwritten or cleared.</remarks>
+    /// <remarks>Any part of the game can add properties with <see cref="AddProperty"/>. They are kept until they are overwritten or cleared.</remarks>
     public static class AgeGateTelemetry
     {
         public static class Keys

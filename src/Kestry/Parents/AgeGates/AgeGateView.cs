@@ -8,7 +8,7 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>The view of an age gate. Its result is reported exactly once, no matter how the view is closed.</summary>
-/// <remarks>The open view turns off multi-touch, and uses random numbers from a new seed. Both are restored before the result is reported.</remarks>
+/// <remarks>The open view changes the game's multi-touch setting and random state. Both are restored before the result is reported.</remarks>
 public class AgeGateView : KUIView
 {
     private const string SuccessAction = "SUCCESS", CloseAction = "CLOSE";
@@ -34,7 +34,7 @@ public class AgeGateView : KUIView
         BackupRandomState();
         ReseedRandom();
         BuildGate();
-        if (_ageGate != null) _ageGate.Enabled = false;      // otherwise, it would start with the default challenge before its parameters are set
+        if (_ageGate != null) _ageGate.Enabled = false;      // disabled until ApplyParameters has chosen the challenge
         base.OnWake();
         UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;

@@ -1,13 +1,13 @@
 namespace Kestry.AgeGates;
 
 /// <summary>The time between a wrong answer and the next question, which grows with each wrong answer.</summary>
-/// <remarks>Only used for questions to which random taps would soon find the right answer.</remarks>
+/// <remarks>Only used for questions that can soon be solved by tapping at random.</remarks>
 internal static class GuessingPause
 {
     // After wrong answers, there are pauses of 1, 5 and 25 seconds, and then of two minutes each: Growth is the factor between them, and MaxPause is in
     // seconds.
     private const double Growth = 5, MaxPause = 120;
-    private const double ForgetDelay = 600;                  // seconds; wrong answers no longer count if there was none for this long after the last pause
+    private const double ForgetDelay = 600;                  // earlier wrong answers are forgotten this many seconds after the last pause
 
     private static int s_wrongAnswers;
     private static double s_end;                             // shared by all age gates, so that the pause does not end when a gate is closed and opened again

@@ -3,8 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>An invisible view that is opened before the game starts. Shows the message about the legal terms if there is a new one.</summary>
-/// <remarks>At the end, the view triggers the <see cref="FlowManager"/> action that is set in the parameter "NEXT_ACTION".</remarks>
+/// <summary>Shows the message about the legal terms if there is a new one, and then continues the launch. The view itself is invisible.</summary>
+/// <remarks>To continue, the view triggers the <see cref="FlowManager"/> action that is set in the parameter "NEXT_ACTION".</remarks>
 public sealed class LegalView : View
 {
     private string? _nextAction;

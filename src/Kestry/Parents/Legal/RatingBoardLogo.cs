@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Legal;
 
-/// <summary>The logo of the board that has rated the game for an age group. Remote configuration contains it as a string with JSON.</summary>
+/// <summary>Settings for the logo of the board that has rated the game for an age group. They are part of the remote configuration.</summary>
 public abstract class RatingBoardLogo
 {
     public bool Show { get; private set; } = true;

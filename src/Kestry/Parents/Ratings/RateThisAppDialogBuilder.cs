@@ -25,7 +25,7 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // Close the dialog now. After the age gate, the dialog would already have closed itself, and CloseView would close the view below it.
+        // Call CloseView before the age gate opens. After the gate, the dialog has already closed itself, so CloseView would close another view.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

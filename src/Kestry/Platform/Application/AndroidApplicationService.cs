@@ -10,7 +10,7 @@ public sealed class AndroidApplicationService : IApplicationService
     public string Version => App.Version;
 }
 
-/// <summary>Accepts absolute paths, and paths relative to the folder of packaged files.</summary>
+/// <summary>Finds files that are packaged with the app. Paths can be absolute, or relative to the folder of these files.</summary>
 public sealed class AndroidStreamingAssets : IStreamingAssets
 {
     public bool FileExists(string uri)

@@ -4,7 +4,7 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Authentication;
 
 /// <summary>Settings for two older ways to detect that a device belongs to the publisher. Without this asset, neither works.</summary>
-/// <remarks>The device has a file with the publisher's signature, or is connected to the publisher's internal network.</remarks>
+/// <remarks>The device is detected by a file with the publisher's signature, or by its connection to the publisher's internal network.</remarks>
 [ResourcePath("Authentication/Staff")]
 public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {

@@ -37,7 +37,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, TimeoutSeconds);
-            (behaviour as BenchmarkBehaviour)?.End();        // saves the score so far, because a fast device may still be running the benchmark when the time is up
+            (behaviour as BenchmarkBehaviour)?.End();        // if the benchmark is still running after the timeout, this saves its score so far
         }
         finally
         {

@@ -25,7 +25,7 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
     private const string TestedCardKey = "Benchmark graphics card";
 
     /// <summary>
-    /// True if the benchmarks have not run on this graphics card yet. False if there is no window: the results of an earlier launch are used then.
+    /// True if the benchmarks have not run with this graphics card and driver yet. Always false without a window, because the graphics card is not known then.
     /// </summary>
     private static bool HasNewGraphicsCard => Device.GraphicsCard is { } card && Preferences.GetText(TestedCardKey) != $"{card}";
 

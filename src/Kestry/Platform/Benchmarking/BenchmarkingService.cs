@@ -3,7 +3,7 @@ namespace Kestry.Benchmarking;
 /// <summary>Runs all added benchmarks, one after another. Waits only a limited time for each, so that they cannot prevent the app from starting.</summary>
 public sealed class BenchmarkingService : IBenchmarkingService
 {
-    private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which has to unload the scene afterwards
+    private const float TimeoutSeconds = 90;               // longer than the timeout in BenchmarkSceneAsset, which needs some time to unload its scene
 
     private readonly List<IBenchmark> _benchmarks = [];
     private readonly Dictionary<string, IBenchmark> _benchmarksByID = new(StringComparer.OrdinalIgnoreCase);

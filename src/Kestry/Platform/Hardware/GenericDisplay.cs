@@ -11,8 +11,7 @@ public sealed class GenericDisplay(Display display) : IDisplay
     public RenderBuffer DepthBuffer => display.DepthBuffer;
     public float DensityDpi => display.Dpi;
 
-    // 0 means that everything keeps its default size. It is intentional that this is the value for medium densities, between 163 and 326 dpi, and not for low
-    // ones.
+    // This is intentional: between 163 and 326 dpi, the value is 0, which means that everything keeps its default size.
     public float DensityScale => DensityDpi switch { >= 400 => 3, >= 326 => 2, <= 163 => 1, _ => 0 };
 
     public FullScreenMode FullScreenMode { get => display.FullScreenMode; set => display.Resize(display.RenderingSize, value); }

@@ -25,7 +25,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
     public static void GoToPrivacySettings() { }
 
     /// <summary>Requests a permission. When the user has answered, calls a method of a scene object with "GRANTED" or "DENIED".</summary>
-    /// <remarks>A desktop computer does not ask the user, and calls the method in the next frame.</remarks>
+    /// <remarks>On a desktop computer, the user is not asked, and the callback method is called in the next frame.</remarks>
     public static void RequestPermission(PermissionMediaType mediaType, string callbackGameObjectName, string callbackFunctionName) =>
         FrameLoop.Post(() => Objects.Find(callbackGameObjectName)?.Send(callbackFunctionName, GetDeviceStatus(mediaType) == PermissionStatusType.Granted ? "GRANTED" : "DENIED"));
 

@@ -1,7 +1,7 @@
 namespace Kestry.UserData;
 
-/// <summary>Replaces two services that only phones have: a storage that earlier versions of the app used, and the backup of the save data.</summary>
-/// <remarks>Values that are set here are lost when the app quits, and requests for a backup are only counted.</remarks>
+/// <summary>A substitute for two services that only phones have: the storage of earlier versions of the app, and the backup of the save data.</summary>
+/// <remarks>Values are only kept in memory until the app quits. No backup is made: <see cref="RequestCount"/> just counts the requests.</remarks>
 public static class GoogleBackupInterop
 {
     public const string NoValue = "{}";

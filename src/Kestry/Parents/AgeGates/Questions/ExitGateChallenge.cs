@@ -62,7 +62,7 @@ public class ExitGateChallenge : AgeGateChallenge
         AddToTelemetry(string.Join(',', textures));
     }
 
-    /// <summary>Picks a different image for each answer button, which looks like a shirt with this image. The first image is the right answer.</summary>
+    /// <summary>Picks a different image for each answer button. The first image is the right answer.</summary>
     private ChallengeGraphic[] PickImages(int count)
     {
         var all = Enum.GetValues<ChallengeGraphic>().ToList();
@@ -71,7 +71,7 @@ public class ExitGateChallenge : AgeGateChallenge
         var picked = new ChallengeGraphic[Math.Min(count, all.Count + configured.Count)];
         for (int i = 0; i < picked.Length; i++)
         {
-            // Images that are not configured are only used if there are more buttons than configured images.
+            // Use the configured images first, and other images for the remaining buttons.
             var source = configured.Count > 0 ? configured : all;
             picked[i] = Dice.Pick(source);
             source.Remove(picked[i]);

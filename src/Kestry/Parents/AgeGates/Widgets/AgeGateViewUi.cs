@@ -4,7 +4,7 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>Shows and hides the parts of the age gate's view. There is a layout for each kind of answer button: digits, shapes, and T-shirts.</summary>
-/// <remarks>T-shirts with different prints are used before another app opens. Shapes and T-shirts can be combined with an image of that app.</remarks>
+/// <remarks>Shapes and T-shirts can be shown together with an image of the app that the age gate leads to.</remarks>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
     // Vertical anchors of the panel in layouts with a single row of buttons.
@@ -155,7 +155,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         image.SetTexture(app.Image);
         if (image.Material is { } material)
         {
-            image.Material = material = material.Copy();         // copied, because other age gates with the same material would also show this image
+            image.Material = material = material.Copy();         // copied, so that other age gates with the same material don't show this image
             material.Set("_MainTex", app.Image);
             if (app.Mask != null) material.Set("_SrcTex", app.Mask);
         }

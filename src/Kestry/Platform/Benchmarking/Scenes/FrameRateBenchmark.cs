@@ -7,7 +7,7 @@ public abstract class FrameRateBenchmarkSettings
     [Authored] public float IdleTimeout { get; set => field = Math.Max(0, value); } = 3;
 }
 
-/// <summary>Increases the load as long as the frame rate stays above the threshold.</summary>
+/// <summary>A benchmark that makes its scene harder and harder to draw, until the frame rate falls below a threshold.</summary>
 public abstract class FrameRateBenchmarkBehaviour<TSettings> : BenchmarkBehaviour where TSettings : FrameRateBenchmarkSettings, new()
 {
     [Authored] private FrameRateStatistics? _statistics = null;

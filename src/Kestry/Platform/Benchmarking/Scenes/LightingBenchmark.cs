@@ -39,9 +39,7 @@ public sealed class ShadowQualitySettings
 [Known]
 public sealed class LightingBenchmarkSettings : FrameRateBenchmarkSettings
 {
-    /// <summary>
-    /// From the lowest to the highest quality. The first entry stands for the settings at the start of the benchmark, so its own values are not used.
-    /// </summary>
+    /// <summary>The quality levels to test, lowest first. The values of the first one are ignored: the benchmark starts with the current settings.</summary>
     [Authored] public ShadowQualitySettings[] ShadowQualitySettings { get; set; } = [];
 }
 
@@ -55,7 +53,7 @@ public sealed class LightingBenchmarkAsset : BenchmarkSceneAsset<LightingBenchma
     protected override void Configure(LightingBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
 }
 
-/// <summary>Turns on one light after another, then starts again with the next shadow quality, until the frame rate drops.</summary>
+/// <summary>Tests one shadow quality after another, until the frame rate drops. In each test, the lights are turned on one by one.</summary>
 public sealed class LightingBenchmarkBehaviour : FrameRateBenchmarkBehaviour<LightingBenchmarkSettings>
 {
     private const int PixelLights = 4, FramesPerStep = 30;
