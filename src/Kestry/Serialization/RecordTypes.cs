@@ -8,7 +8,7 @@ namespace Kestry.Serialization;
 /// <summary>
 /// Converts types to names in serialized data, and back. Serialized data can only name simple types, <c>[Known]</c> types, and collections of them.
 /// </summary>
-/// <remarks>The names contain no assembly versions, so that files can still be read after an update.</remarks>
+/// <remarks>The names of the types contain no assembly versions, so that files can still be read after an update.</remarks>
 public static class RecordTypes
 {
     private static readonly ConcurrentDictionary<Assembly, ILookup<string?, Type>> s_typesByName = [];
@@ -42,7 +42,7 @@ public static class RecordTypes
     {
         bool canBeResolved = !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type));
         if (canBeResolved) return type;
-        // The names of internal and compiler-generated types, such as iterators, could not be resolved when reading. Save such collections as lists.
+        // Save internal and compiler-generated collections, such as iterators, as lists, because their type names could not be resolved when reading.
         var sequence = Array.Find(type.GetInterfaces(), static candidate => candidate.IsGenericType && candidate.GetGenericTypeDefinition() == typeof(IEnumerable<>));
         return sequence is null ? type : typeof(List<>).MakeGenericType(sequence.GetGenericArguments());
     }

@@ -28,7 +28,7 @@ internal sealed class RoundTripCheck
     }
 
     /// <summary>Deserializes an object that was just serialized, and throws if this fails.</summary>
-    /// <remarks>Does not compare the two objects, because types with their own formatter can omit data on purpose.</remarks>
+    /// <remarks>Unlike <see cref="Check"/>, does not compare the result with the original: types with their own formatter can omit data on purpose.</remarks>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)
     {
@@ -79,8 +79,9 @@ internal sealed class RoundTripCheck
         _ => saved.Equals(read)
     };
 
-    /// <summary>Compares in UTC, because a local time can change when it is saved.</summary>
-    /// <remarks>When daylight saving time begins, one hour is skipped. A time within this hour is restored as one hour later.</remarks>
+    /// <summary>
+    /// Compares in UTC, because saving can change a local time: if it is in the hour that daylight saving time skips, it becomes one hour later.
+    /// </summary>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
     /// <summary>Returns the string as it is restored from a file, which can differ from the original.</summary>
@@ -95,12 +96,11 @@ internal sealed class RoundTripCheck
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        // All serialized members are the same before and after. Other fields, such as cached results, may differ. An object without any serialized member has
-        // lost its data.
+        // No serialized member has changed. Differences in other fields, such as cached results, don't matter. Without serialized members, nothing was saved.
         return members.Count > 0 ? null : " would lose all of its data";
     }
 
-    /// <summary>All fields except delegates.</summary>
+    /// <summary>Omits event handlers and callbacks, because they are not saved.</summary>
     private static FieldInfo[] FieldsOf(Type type) =>
         s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
 
@@ -144,8 +144,7 @@ internal sealed class RoundTripCheck
         int index = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            // Keys of some types are not equal to their copies, so the saved dictionary may not find the original key. Then use the key at the same position in
-            // it.
+            // Some keys are compared by reference, so the restored key is not equal to the original. In this case, use the key at the same position.
             var key = read.Contains(entry.Key) ? entry.Key : keys[index];
             if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
             index++;

@@ -5,12 +5,12 @@ internal static class RecordFiles
 {
     private const string UnreadableExtension = ".unreadable";
 
-    /// <summary>Serializes the object immediately. It can be changed while the file is being written.</summary>
+    /// <summary>Serializes the object immediately, so the caller can change it while the file is still being written.</summary>
     public static void Write<T>(string path, T record) => Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
 
     /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame. If a file cannot be read, it is renamed and kept.</summary>
     /// <param name="failed">
-    /// The argument is true if the unreadable file is still in its place, because it is locked or could not be renamed. It must not be overwritten.
+    /// Called with true if the unreadable file could not be renamed, for example because it is locked. The caller must not overwrite this file.
     /// </param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
         FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>

@@ -39,7 +39,7 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
     }
 }
 
-/// <summary>Loads the scene. If that fails, the state ends without a scene.</summary>
+/// <summary>Loads the scene of a <see cref="SceneProxy"/>. If that fails, logs an error, and the proxy has no scene.</summary>
 public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public int Priority { get; set; }

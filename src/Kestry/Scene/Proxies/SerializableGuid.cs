@@ -5,7 +5,7 @@ using System.Text;
 namespace Kestry.Proxies;
 
 /// <summary>A GUID that is stored as 36 lowercase characters, whatever format it was created from.</summary>
-/// <remarks>Content can use any other text instead, such as "Beach/RedBucket". The same text is always converted to the same GUID.</remarks>
+/// <remarks>Content can also use a readable text as an ID, such as "Beach/RedBucket". The same text is always converted to the same GUID.</remarks>
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable
 {

@@ -6,7 +6,7 @@ using Newtonsoft.Json;
 namespace Kestry.Tagging;
 
 /// <summary>A name by which objects and components can be found, once they have been added to the tag.</summary>
-/// <remarks>Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"]. Content cannot use undeclared tags.</remarks>
+/// <remarks>A file "Tags.json" declares the tags that only occur in content, for example ["AtticSpawnPoint"]. Content cannot use undeclared tags.</remarks>
 /// <example>Each feature declares its tags as constants in a class of its own: <code>
 /// public sealed class GardenTags(string value) : Tag(value)
 /// {
@@ -16,7 +16,7 @@ namespace Kestry.Tagging;
 [Known, JsonObject]
 public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 {
-    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = []; // tags with the same value share their objects
+    private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = []; // by the value of the tag; instances of Tag with the same value share one list
     private static readonly List<EngineObject> s_noObjects = [];
     private static readonly Dictionary<Type, List<Tag>> s_typeDictionary = [];
 
@@ -118,7 +118,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     [JsonIgnore] public int Count => TaggedObjects.Count;
 
-    /// <summary>Adding an object twice has no effect. Also removes objects that have been destroyed.</summary>
+    /// <summary>Adds an object, unless the tag already contains it. Also removes destroyed objects from the tag.</summary>
     public void Add(EngineObject item)
     {
         ThrowIfReadOnly();

@@ -38,7 +38,7 @@ public interface ISpawnable<out T>
 }
 
 /// <summary>Moves an object to a given position as soon as other objects have been loaded.</summary>
-/// <remarks>Not used by this app. If several <see cref="IProxyProbe"/> load objects, the operation only waits for the first one that has finished.</remarks>
+/// <remarks>Not used by this app. If several probes were added, the object is moved when the first of them has loaded its objects.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
     private static readonly List<SpawnOperation> s_running = [];
@@ -65,7 +65,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>Each <see cref="IProxyProbe"/> is copied. The copy loads the objects around itself, and is destroyed when the subject has been moved.</remarks>
+    /// <remarks>Copies each added <see cref="IProxyProbe"/>, to load the objects near it. The copies are destroyed when the subject has been moved.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);

@@ -16,7 +16,7 @@ public partial class Stage
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
 
-    /// <summary>The camera that takes the still image that covers the view during a transition. Only needed if the app has no loading screens.</summary>
+    /// <summary>A still image from this camera covers the view during a transition. Only needed if the app has no loading screens.</summary>
     public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()

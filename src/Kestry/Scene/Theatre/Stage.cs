@@ -6,7 +6,7 @@ using Kestry.Tagging;
 namespace Kestry.Theatre;
 
 /// <summary>A level that consists of groups of objects (compositions). Objects are loaded when the player is near.</summary>
-/// <remarks>The stage raises an event when the objects around the start position are complete, and saves what the player has changed.</remarks>
+/// <remarks>Raises <see cref="Loaded"/> when the objects near the player's start position have been loaded. Saves what the player has changed.</remarks>
 public partial class Stage : Component, IStage, IStageSerializable
 {
     /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
@@ -134,7 +134,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     private void UpdateLoading()
     {
-        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, not only when everything is loaded, because most of these calls only wait for files
+        bool isPreparing = Painter.Current.PrepareNext();           // called in each frame, because there is time for it while files are being read
         if (IsSomethingLoading() || isPreparing)
         {
             if (Clock.UnscaledTime < _loadingEnd) return;

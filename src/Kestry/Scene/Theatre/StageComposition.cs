@@ -19,8 +19,10 @@ public sealed class StageComposition : IStageSerializable
     /// <summary>True until all objects near the player have been loaded. Always false without a <see cref="Probe"/>, which loads these objects.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
-    /// <summary>Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Null if nothing is missing.</summary>
-    /// <remarks>A composition without objects needs neither of these two components.</remarks>
+    /// <summary>
+    /// Describes what is missing if only one of <see cref="Probe"/> and <see cref="ProxyGroup"/> is set. Otherwise null: a composition without
+    /// objects needs neither of them.
+    /// </summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",

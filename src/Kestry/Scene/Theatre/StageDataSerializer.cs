@@ -50,7 +50,7 @@ public sealed class StageDataSerializer
         var pending = _pendingData;
         _pendingData = null;
         Data = read ?? pending;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage handles this event: objects may have been created while the file was being read, and the stage adds all of them to Data
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage then adds to Data any objects that were created while the file was being read
         if (pending is not null) SaveData(path);
     }
 }

@@ -72,7 +72,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         bool passes = IsActiveAndEnabled;
         if (_isDynamic || Transform.Version == _version) return passes;
         _version = Transform.Version;
-        // The trigger counts as moving if two changes of its transform are at most one physics step apart.
+        // The trigger has moved. If its previous move was at most one physics step ago, it is still moving, and raises no events.
         passes &= _reactivationTimestamp is not { } time || Physics.Time > time;
         _reactivationTimestamp = Physics.Time + Physics.Step;
         return passes;

@@ -14,7 +14,7 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
 
     public event Action<ISelectionTrigger, EventData> Deselected { add => _deselected.Add(value); remove => _deselected.Remove(value); }
     public event Action<ISelectionTrigger, EventData> Selected { add => _selected.Add(value); remove => _selected.Remove(value); }
-    /// <summary>Raised when another object is selected after this one was deselected, no matter how much later.</summary>
+    /// <summary>Raised when another object is selected after this one was deselected. This can be much later.</summary>
     public event Action<ISelectionTrigger, EventData> Supplanted { add => _supplanted.Add(value); remove => _supplanted.Remove(value); }
     /// <summary>Raised in each frame while the object is selected.</summary>
     public event Action<ISelectionTrigger, EventData> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }

@@ -5,7 +5,7 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>Converts the values of members and elements that are declared as <c>object</c>. Writes the type together with the value.</summary>
-/// <remarks>Omits types that are recognized when reading: whole numbers are read as long, other numbers as double, and dates as DateTime.</remarks>
+/// <remarks>The type is omitted for values that are read correctly without it, such as long, double and DateTime.</remarks>
 internal sealed class AnyValueConverter : JsonConverter
 {
     public static readonly AnyValueConverter Instance = new();

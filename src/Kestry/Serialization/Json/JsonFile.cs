@@ -60,7 +60,7 @@ public class JsonFile : SettingsAsset
     }
 
     /// <summary>Warns if the name of a special file for an app store is probably misspelled.</summary>
-    /// <remarks>The special file replaces the general file of a configuration. If its name is wrong, the general file is used without any error.</remarks>
+    /// <remarks>A misspelled name is hard to notice, because the general file of the configuration is then used instead of the special one.</remarks>
     private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))

@@ -14,7 +14,7 @@ namespace Kestry.Serialization.Json;
 /// </remarks>
 public sealed class JsonSerializer : ISerializer
 {
-    /// <summary>The maximum number of nested objects. Even a thread with a small stack has room for twice as many.</summary>
+    /// <summary>The maximum number of nested objects: half as many as fit on a small thread stack.</summary>
     private const int MaxDepth = 400;
 
     private static readonly JsonSerializerSettings s_defaultSettings = new()
@@ -107,7 +107,7 @@ public sealed class JsonSerializer : ISerializer
             else serializer.Serialize(writer, graph, type);
         errors.ThrowFirst();
         var text = stream.ToArray();
-        // An object can be written as a System.Object and later read as its actual type. So the check that follows is allowed to create the actual type.
+        // If the declared type is only System.Object, the check below must also accept the actual type, because callers can read the JSON as this type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
@@ -122,7 +122,7 @@ public sealed class JsonSerializer : ISerializer
     {
         public override void WriteStartObject()
         {
-            // This object may be the wrapper that Json.NET writes around a list. The list inside it needs one more level, so one level must remain free.
+            // Json.NET writes some lists inside an additional object. In case this is such an object, keep one level free for its list.
             if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }

@@ -25,10 +25,10 @@ internal sealed class ReadKeyTracker : IDisposable
         if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
     }
 
-    /// <summary>Adds a table of values that only apply under certain conditions, which are not met.</summary>
+    /// <summary>Prevents warnings about unread keys in a table that is ignored, because the conditions for its values are not met.</summary>
     public static void AddVariant(Hashtable table)
     {
-        // Nothing is read from such a table. To prevent warnings, each of its keys counts as read if a key with the same name was read from the file itself.
+        // Each key of this table counts as read if a key with the same name was read from the file itself.
         if (s_current is { _document: { } document } tracker) tracker._readKeys[table] = tracker.KeysReadFrom(document);
     }
 

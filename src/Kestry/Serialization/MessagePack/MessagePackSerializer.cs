@@ -21,8 +21,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>Turns off the protection against hash collisions.</summary>
-    /// <remarks>With this protection, dictionaries could only have keys of simple types, but saved data also contains other keys, such as positions.</remarks>
+    /// <summary>Turns off the protection against hash collisions: it would forbid dictionary keys such as positions, which saved data contains.</summary>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 

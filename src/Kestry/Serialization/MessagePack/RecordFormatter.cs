@@ -7,7 +7,7 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>Writes an object as a map that contains all keys in a fixed order. Reads keys in any order.</summary>
-/// <remarks>Unknown keys are skipped. If a key is missing, its member keeps the value that the constructor has set.</remarks>
+/// <remarks>When reading, skips unknown keys. If a key is missing, its member keeps the value that the constructor has set.</remarks>
 public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class, new()
 {
     private readonly byte[][] _keys;

@@ -4,7 +4,9 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack.Formatters;
 
 /// <summary>Writes UTC times in the time format of MessagePack, and all other times as integers.</summary>
-/// <remarks>MessagePack's format would convert all times to UTC, so that local times would differ by several hours after reading.</remarks>
+/// <remarks>
+/// The time format of MessagePack is not suitable for local times: it converts them to UTC, so they would be wrong by several hours after reading.
+/// </remarks>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {
     public void Serialize(ref MessagePackWriter writer, DateTime value, MessagePackSerializerOptions options)
