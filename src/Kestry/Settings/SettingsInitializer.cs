@@ -38,8 +38,7 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
         if (!AudioManager.IsInstanceNull)
         {
-            // Set these properties only after UserPreferences.Load, which calls MuteMusic and MuteSFX. These methods would do nothing if the properties already
-            // had the new values.
+            // Set these properties after UserPreferences.Load. It calls MuteMusic and MuteSFX, which do nothing if the properties already have the new values.
             AudioManager.Instance.IsMusicMuted = !UserPreferences.MusicEnabled;
             AudioManager.Instance.IsSFXMuted = !UserPreferences.SoundEffectsEnabled;
             AudioManager.Instance.IsVOEnabled = UserPreferences.VoiceoversEnabled;

@@ -31,11 +31,13 @@ public sealed class TouchHandler
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
     /// <summary>Maximum duration of a tap in seconds, for objects that can only be tapped. If null, the handler keeps each touch until it ends.</summary>
-    /// <remarks>A touch that lasts longer or moves away is offered to handlers of low priority, such as that of the ground, as if it had just begun.</remarks>
+    /// <remarks>
+    /// If a touch lasts longer than this or moves too far, it is offered to handlers of low priority, such as that of the ground, as if it had just begun.
+    /// </remarks>
     [Authored] public float? TapTimeout { get; set; }
     /// <summary>True if a tap on this object sends a character to it.</summary>
     /// <remarks>
-    /// The camera follows the character, so the object can slide away from under the finger. A touch that ends beside the object still counts as a tap.
+    /// The camera follows the character, so a walk target can slide away from under the finger. A short touch that ends beside it still counts as a tap.
     /// </remarks>
     [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
@@ -82,7 +84,7 @@ public sealed class TouchHandler
         {
             var other = Input.GetTouch(i);
             if (other.Id == touchId) isPassed = true;
-            // If several touches begin in the same frame, for example those of a whole hand, the first of them counts as the only one.
+            // Several touches can begin in the same frame, for example if a whole hand touches the screen. Only the first of them is accepted.
             else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
         }
         return true;

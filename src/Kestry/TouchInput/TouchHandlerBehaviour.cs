@@ -15,7 +15,7 @@ public sealed class TouchHandlerBehaviour : Component, ITouchHandler
     public event Action<TouchHandlerBehaviour, TouchEvent>? TouchEnded;
     public event Action<TouchHandlerBehaviour, TouchEvent>? TouchCancelled;
 
-    /// <summary>If set, touches for which this returns false are refused.</summary>
+    /// <summary>Returns true for touches that should be accepted. If null, all touches are accepted.</summary>
     public Predicate<TouchEvent>? Filter { get; set; }
 
     public SceneObject? Owner => IsMissing(this) ? null : Object;

@@ -5,7 +5,7 @@ namespace Kestry.TouchInput;
 
 /// <summary>Dispatches touches to scene objects with a collider. The mouse counts as a touch.</summary>
 /// <remarks>
-/// A new touch is offered to the handlers of the objects under it, by priority and distance. Those that claim it receive its moves and its end.
+/// Offers each new touch to the objects under it, by priority and distance. An object that claims the touch also receives its moves and its end.
 /// </remarks>
 [UnscaledTime]
 public sealed class TouchManager : SingletonComponent<TouchManager>
@@ -99,7 +99,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Unregisters a handler. Until the end of the frame it still receives the events of touches that it has claimed.</summary>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
-        _allowedTouchHandlers.Remove(touchHandler);          // a handler may be in this list without being registered
+        _allowedTouchHandlers.Remove(touchHandler);          // the allow list can also contain handlers that aren't registered
         if (!_touchHandlers.Remove(touchHandler)) return;
         _newTouchHandlers.Remove(touchHandler);
         foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
@@ -139,7 +139,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     /// <summary>Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object.</summary>
-    /// <remarks>Each caller has its own block, so a view that has opened does not end the block of a loading screen.</remarks>
+    /// <remarks>If several objects have called this method, touches are ignored until all of them have called <see cref="Unblock"/>.</remarks>
     public void Block(object blocker)
     {
         CancelTouchesAndMouse();
@@ -177,7 +177,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
-        // A tap on any other object sends the character to the first walk target under the finger, even if it is behind other objects.
+        // If the front object is neither a button nor 2D, a tap sends the character to the first walk target under the finger, even one behind that object.
         foreach (var hit in _previousTouchHits[QueryId])
             if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget) return hit.ColliderTransform.Object;
         return null;
@@ -297,8 +297,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    /// <summary>Cancels the touch for handlers that only accept taps, if it lasts too long or moves too far.</summary>
-    /// <remarks>The touch is then offered to handlers of low priority, such as the camera control and the ground.</remarks>
+    /// <summary>
+    /// If a touch has lasted too long or moved too far for a tap, cancels it for handlers that only accept taps, and offers it to those of low priority.
+    /// </summary>
     private void ReofferIfNotTap(TouchEvent touch)
     {
         bool isReleased = false;

@@ -3,7 +3,7 @@ namespace Kestry.TouchInput;
 /// <summary>
 /// Determines the order in which a new touch is offered to the objects under it. If several have the same priority, the nearest one comes first.
 /// </summary>
-/// <remarks>Objects that the UI covers are not offered the touch.</remarks>
+/// <remarks>Objects that are covered by the UI don't receive touches, whatever their priority is.</remarks>
 public enum TouchPriority
 {
     /// <summary>Controls that must receive a touch before all other objects, such as directional buttons, and dialogs that have to be answered.</summary>
@@ -22,7 +22,7 @@ public enum TouchPriority
     /// <summary>The priority of most objects that can be tapped or carried, and of lines to trace.</summary>
     Medium,
     /// <summary>
-    /// Camera control. Handlers of this and all lower priorities are also offered touches that have turned out to be too long for a tap. See
+    /// The priority of the camera control. If a touch lasts too long for a tap, it is offered again, but only to handlers of this and all lower priorities. See
     /// <see cref="TouchHandler.TapTimeout"/>.
     /// </summary>
     Low,

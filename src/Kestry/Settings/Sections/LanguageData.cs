@@ -16,7 +16,7 @@ public static class LanguageData
         ["pt-BR"] = "LANGUAGE_NAME_PT", ["zh-Hans"] = "LANGUAGE_NAME_ZH", ["zh-Hant"] = "LANGUAGE_NAME_ZH_HANT"
     };
 
-    /// <summary>Returns the name from the string tables. If they don't contain it, returns the name from .NET.</summary>
+    /// <summary>Returns the name of a language, written in that language. If the string tables don't contain the name, .NET provides it.</summary>
     /// <param name="isQualified">Whether the name has to include the region, because another locale has the same language.</param>
     public static string? GetEndonym(Locale locale, bool isQualified)
     {

@@ -12,7 +12,7 @@ public class BaseTouchable : Subject
     public bool IsActive { get; private set; } = true;
     public bool IsTouchLocked { get; set; }
 
-    // Apps can use these keys to group widgets. The framework itself ignores them.
+    // Apps can store any numbers here, for example to identify a widget and its group. The framework does not use them.
     protected int GroupKey { get; set; } = -1;
     protected int ObjKey { get; set; } = -1;
 

@@ -5,13 +5,15 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 /// <summary>
 /// Lets the player drag an object along the axes that <see cref="Axis"/> allows. The object stays under the finger, and moves in a plane with these axes.
 /// </summary>
-/// <remarks>If all axes are free, or if the camera looks along the plane, the object moves at a constant distance from the camera instead.</remarks>
+/// <remarks>
+/// If all axes are allowed, the object keeps its distance from the camera. It also does so if the camera looks along the plane in which the object would move.
+/// </remarks>
 public sealed class DraggableComponent : BaseTouchComponent
 {
     private const float MinViewAngleSine = 0.1f;             // about 6 degrees between the view direction and the plane in which the dragged object moves; at a smaller angle, a small drag would move it too far
 
     private Vector3 _startPosition;                          // the owner's position at the start of the drag, in world space
-    private Vector3 _normal;                                 // normal of the plane in which the owner moves; zero if the owner keeps its distance from the camera
+    private Vector3 _normal;                                 // normal of the plane in which the dragged object moves; zero if the object keeps its distance from the camera instead
     private Vector2 _offSet;                                 // from the owner to the touch, in pixels
     private float _depth;                                    // the owner's distance from the camera, along the view direction
 

@@ -3,7 +3,9 @@ using Kestry.TouchInput;
 namespace Kestry.Tracing;
 
 /// <summary>Lets the player trace a path with a finger, from point to point. The object needs a collider wherever the player may touch.</summary>
-/// <remarks>Lifting the finger or leaving the path counts as a failure, but the traced line stays, and a new touch near its end continues it.</remarks>
+/// <remarks>
+/// If the player lifts the finger or leaves the path, this counts as a failure. The traced line stays, and the player can continue near its end.
+/// </remarks>
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float JumpSeconds = 0.7f;
@@ -117,13 +119,12 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            // If the camera looks at the path at an angle, the points are at different distances. So find the position of the touch at the distance of the next
-            // point.
+            // Find the position under the finger that is as far from the camera as the next point. This distance can be different for each point of the path.
             var touchPosition = _camera!.PointUnder(touch.Position, next);
             if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
                 if (_touchId is not null) Fail();
-                else JumpCursor();                           // shows where to continue
+                else JumpCursor();
                 return;
             }
             if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;

@@ -23,8 +23,7 @@ public sealed class SceneCameraSetup : SettingsAsset
         else ReloadDefaults();
     }
 
-    /// <summary>Sets the orthographic size for the current view again. This is necessary after the window has been resized.</summary>
-    /// <remarks>After a resize, <see cref="CameraManager"/> fits the cameras to the new aspect ratio, and ignores the current view.</remarks>
+    /// <summary>Sets the orthographic size for the current view again, after <see cref="CameraManager"/> has changed it to fit a resized window.</summary>
     internal void ReapplySize()
     {
         if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);

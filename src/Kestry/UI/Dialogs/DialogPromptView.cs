@@ -79,7 +79,7 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // If the dialog has opened another view and the player returns from there, the dialog is no longer needed, so close it as well.
+        // When the player returns from a view that this dialog has opened, close the dialog as well.
         if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
@@ -89,7 +89,7 @@ public class DialogPromptView : KUIView
         RaiseClosed();
     }
 
-    /// <summary>Raises the closed event if the dialog was destroyed without being closed first, because another view has replaced it.</summary>
+    /// <summary>Raises the closed event if another view has replaced the dialog. In this case, <see cref="OnViewClosed"/> is not called.</summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
@@ -223,7 +223,7 @@ public class DialogPromptView : KUIView
     private void RaiseAndClose(Action? handler, IKUIButton button)
     {
         Guard.Raise(handler);
-        // CloseView closes the top view. If the handler has already closed this dialog or opened another view, the top view is a different one.
+        // If the handler has already closed this dialog or opened another view, don't close anything: CloseView would close the wrong view.
         bool hasNavigated = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
         if (!hasNavigated && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }

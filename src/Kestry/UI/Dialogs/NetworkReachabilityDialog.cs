@@ -14,7 +14,7 @@ public static class NetworkReachabilityDialog
     public static bool IsNetworkReachable() => KestryInternetReachability.IsInternetReachable;
 
     /// <summary>If the internet can't be reached, shows a dialog and returns false. Otherwise calls <paramref name="onNetworkReachable"/>.</summary>
-    /// <param name="onNetworkUnreachable">Called once the player has closed the dialog.</param>
+    /// <param name="onNetworkUnreachable">Called when the player has closed the dialog about the missing connection.</param>
     public static bool EvaluateConnectivity(Action? onNetworkReachable, Action? onNetworkUnreachable)
     {
         if (!IsNetworkReachable())

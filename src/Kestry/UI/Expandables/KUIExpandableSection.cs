@@ -9,7 +9,6 @@ public class KUIExpandableSection : Component, IKUIElement
 
     private bool _isOpen;
 
-    /// <summary>Opens the section if its toggle is initially on.</summary>
     protected override void OnStart() => OnValueChanged(_toggle is { Value: true });
 
     protected override void OnEnabled()

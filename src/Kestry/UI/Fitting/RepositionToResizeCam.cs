@@ -14,11 +14,12 @@ public class RepositionToResizeCam : Component
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>The original position of the object is right if the camera's view has this size. For other sizes, the object is moved.</summary>
+    /// <summary>The size of the camera's view for which the object was placed. If the view has another size, the object is moved.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
-    /// <summary>If true, the position does not depend on the size of the view.</summary>
-    /// <remarks>The object is only moved inwards, by the width of the margin between the edge of the screen and its safe area.</remarks>
+    /// <summary>
+    /// If true, the object ignores the size of the view. It is only moved inwards, by the width of the margin between the edge of the screen and its safe area.
+    /// </summary>
     [Authored] public bool UseAbsolutePosition { get; set; }
     [Authored] public bool RespectSafeArea { get; set; }
     public float ScreenHeight { get; private set; }

@@ -86,9 +86,7 @@ public sealed partial class FlowManager
         return staying;
     }
 
-    /// <summary>
-    /// Takes focus from a view. The view may have triggered the action that covers it before it was completely open: in that case, waits until it is open.
-    /// </summary>
+    /// <summary>Takes focus from a view. First waits until it is open, because a view can trigger the next action while it is still opening.</summary>
     private IEnumerator LoseFocusOnceOpen(View view, Dictionary<string, object?>? parameters)
     {
         while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
@@ -181,7 +179,7 @@ public sealed partial class FlowManager
                 view.UpdateParameters(viewParameters);
                 Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            transition.LoadingScene = null;                  // until here, TriggerAction queued actions for the new view; later ones may come from a tap on the previous view
+            transition.LoadingScene = null;                  // from now on, actions are no longer queued for the new view, because they may come from a tap on the previous view
             while (view != null && view.IsLoading) yield return null;
             if (view != null) Push(view, transition.Action);
         }
@@ -200,7 +198,7 @@ public sealed partial class FlowManager
         };
     }
 
-    /// <summary>Continues to open a view. Does nothing if the view has already triggered another action that removes it.</summary>
+    /// <summary>Opens a view or gives it focus, by calling <paramref name="hook"/>. Does nothing if the view was closed or removed in the meantime.</summary>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
         if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;

@@ -7,7 +7,7 @@ public sealed partial class FlowManager
 
     private string? _initialViewKey;
 
-    // The handlers that are called, and the action that is triggered, when the first view is displayed.
+    // Set by LaunchWithAction: the handlers to call, and the action to trigger, when the first view is displayed.
     private OnViewDisplayed? _onFinishLauching;
     private string _actionOnLaunch = "";
     private Dictionary<string, object?>? _actionParamOnLaunch;

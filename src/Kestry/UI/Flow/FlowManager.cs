@@ -13,7 +13,7 @@ public interface IConfirmationDialog
 }
 
 /// <summary>Navigates between views by the actions of the flow graph. Only one action runs at a time.</summary>
-/// <remarks>An action first closes or covers views, and then loads and opens the next one. Each of these views can play a transition.</remarks>
+/// <remarks>An action first closes or covers the current view, and then loads and opens the next one. Both views can play a transition.</remarks>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
@@ -43,7 +43,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// </summary>
     public event Func<ActionNode, string?>? RedirectAction;
     public event Action<ScreenOrientation>? OrientationChanged;
-    /// <summary>Raised when a view could not be shown, with the view that is shown instead.</summary>
+    /// <summary>Raised when the target view of an action could not be shown. The argument is the view that is shown instead.</summary>
     public event Action<View>? ActionFailed;
 
     public IConfirmationDialog? AppQuitConfirmationDialog { private get; set; }
@@ -88,7 +88,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     /// <summary>Returns true if the action has started.</summary>
     /// <remarks>
-    /// While another action is running, the new one is dropped, unless the flow graph allows a queue, or it comes from a view that is being loaded.
+    /// If another action is still running, the new one is dropped. It is only queued if the flow graph says so, or if a view that is being loaded triggers it.
     /// </remarks>
     /// <param name="parameters">These parameters override those in the flow graph.</param>
     /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
@@ -167,7 +167,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>
-    /// Returns the view that is about to open, if the objects of its scene already exist. They may trigger an action of this view before it opens.
+    /// Returns the view that is being loaded, if the objects of its scene already exist. These objects can trigger actions before the view opens.
     /// </summary>
     private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
@@ -218,7 +218,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
     /// <summary>Reserves the back button for an overlay that covers the current view, until <see cref="ReleaseBackButton"/> is called.</summary>
-    /// <remarks>If the action is null, the button does what the flow graph defines. Handlers of <see cref="BackButtonReleased"/> are not called.</remarks>
+    /// <remarks>
+    /// If <paramref name="action"/> is null, the back button does what the flow graph defines, and <see cref="BackButtonReleased"/> is not raised.
+    /// </remarks>
     public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
     public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
 
@@ -256,6 +258,6 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>
     /// Calls a method of a view. If the method throws an exception, logs it and returns false. This way, the current action can still finish.
     /// </summary>
-    /// <remarks>During the call, the view may already finish its transition, or trigger the next action.</remarks>
+    /// <remarks>The method can already finish the view's transition or trigger the next action. So check the current state again after the call.</remarks>
     private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

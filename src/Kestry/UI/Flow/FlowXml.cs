@@ -61,7 +61,9 @@ internal static class FlowXml
     public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
 
     /// <summary>Warns about names that were never read, because they are probably misspelled. Call this when the whole flow graph has been read.</summary>
-    /// <remarks>For example, a view with "popUp" instead of "popup" would open, but replace the view below instead of covering it.</remarks>
+    /// <remarks>
+    /// Misspelled names are easy to miss: an action with "popUp" instead of "popup" would still work, but replace the current view instead of covering it.
+    /// </remarks>
     public static void WarnAboutUnread(XElement root)
     {
         foreach (var element in root.DescendantsAndSelf())

@@ -41,7 +41,7 @@ public sealed class ViewNode
         DefaultAction = element.Text("defaultAction") ?? baseView?.DefaultAction;
         ExitsOnBack = element.Text("exitsOnBack") is { } exits ? exits == "true" : baseView?.ExitsOnBack ?? false;
         ContextName = element.Text("contextName") ?? element.Text("name") ?? baseView?.ContextName;
-        // These three values are never inherited.
+        // These three values are not inherited from the base view.
         TrackTelemetry = element.Flag("trackTelemetry", true);
         ClearActionQueue = element.Flag("clearActionQueue", false);
         OverlayOffset = element.Number("overlayOffset", DefaultOverlayOffset);

@@ -56,8 +56,7 @@ public class AspectRatioTransform : Component
             bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // This mode only has a lower limit: it applies to the minimum ratio and all larger ones. If the minimum equals the maximum, the minimum itself
-                // is excluded.
+                // Applies to the minimum ratio and all larger ones. But if the minimum equals the maximum, it only applies to larger ratios.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max
