@@ -21,7 +21,7 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private Graphic[]? _touchableGraphics;                   // graphics that receive touches; without the items of carousels, because these change
+    private Graphic[]? _touchableGraphics;                   // graphics that receive touches, except those in trays, because trays add and remove tiles
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 

@@ -8,7 +8,7 @@ public sealed class Panel : UIElementBehaviour;
 /// <summary>A small marker for something new. It is only visible while there is something new.</summary>
 public abstract class Badge : ConditionalElementBehaviour;
 
-/// <summary>Raises events when a UI element is clicked, shown or hidden. It has no graphics.</summary>
+/// <summary>A UI element without graphics of its own. Raises events when it is clicked, shown or hidden.</summary>
 public sealed class Button : Component, IUIElement
 {
     [Authored] public string ID { get; set; } = "";

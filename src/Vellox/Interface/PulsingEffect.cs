@@ -10,7 +10,7 @@ public class PulsingEffect : Component
     [Authored] private float _pulseDelay = 3;
     /// <summary>Duration in seconds of each of the three steps of a pulse: shrinking, swelling, and returning to the original size.</summary>
     [Authored] private float _duration = 0.1f;
-    /// <summary>An absolute scale, not a ratio of the original one.</summary>
+    /// <summary>The scale to which the object shrinks. It does not depend on the original scale of the object.</summary>
     [Authored] private float _shrinkScaleThreshold = 0.8f;
     [Authored] private float _maxScaleUp = 0.1f;
     [Authored] private float _pulsesPerTrigger = 1;

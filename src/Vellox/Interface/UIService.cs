@@ -4,13 +4,13 @@ using Kestry.UI;
 namespace Kestry.Vellox.UI;
 
 /// <summary>The UI of a stage: its elements by ID, and the areas of the screen that they cover. The service is disposed with the stage.</summary>
-/// <remarks>Also stores the values that a gather mission passes to its final cutscene.</remarks>
 public sealed class UIService : IUIService, IDisposable
 {
     private sealed record GatherOutroValues(int GatheredAmount, Image? ItemIcon, Text? AmountText, AudioClip? GatherTallySFX);
 
     private readonly Kestry.UI.UIService _service = new();
     private readonly Dictionary<string, Rect> _occupiedSpaces = new(StringComparer.Ordinal);
+    /// <summary>Set by a gather mission for its final cutscene.</summary>
     private GatherOutroValues? _gatherOutroValues;
     private bool _isAllHidden;
 

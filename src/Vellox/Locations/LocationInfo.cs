@@ -3,7 +3,7 @@ using Kestry.Flow;
 namespace Kestry.Vellox.Locations;
 
 /// <summary>
-/// Describes a location, such as the beach. Only the original locations are listed here. All others need no code: each scene of a stage is a location.
+/// Describes a location, such as the beach. The original locations are defined in this class. All others need no code, only the scene of a stage.
 /// </summary>
 /// <param name="FlowAction">The flow action that opens the location.</param>
 /// <param name="EventName">The name of the location in analytics events.</param>
@@ -11,9 +11,7 @@ namespace Kestry.Vellox.Locations;
 public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
-    /// <summary>
-    /// Opens the town when the player leaves the room. Does the same as the <see cref="FlowAction"/> of the town.
-    /// </summary>
+    /// <summary>When the player leaves the room, this flow action opens the town. It has the same effect as the <see cref="FlowAction"/> of the town.</summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
     private const string SceneSuffix = "_Stage", CharacterCollection = "Character";
 

@@ -21,7 +21,7 @@ public sealed class StageNarration : Narration
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
     /// <summary>After the narrator has asked the player to choose a friend, a touch does not repeat the question for this number of seconds.</summary>
-    /// <remarks>The interval is multiplied by the number of questions that touches have triggered so far.</remarks>
+    /// <remarks>The interval becomes longer each time a touch has triggered the question.</remarks>
     private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
@@ -37,7 +37,7 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    // Index of the next suggestion: 0 is _goToRoom or _help, and is skipped if neither of them applies; 1 is the first entry of _ideas.
+    // Index of the next suggestion: 0 for _goToRoom or _help, whichever applies, and 1 for the first entry of _ideas.
     private int _nextIdeaIndex;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -102,7 +102,7 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is speaking.</summary>
-    /// <remarks>While the narrator says the name of the location, the question is not necessary, because it follows anyway.</remarks>
+    /// <remarks>After the name of the location, the narrator asks the player to choose a friend even without a touch.</remarks>
     private void OnTouchedWithoutCharacter()
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
@@ -127,8 +127,8 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>
-    /// Scales the star, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that the star stands out from other
-    /// stars.
+    /// Scales the star instead of rotating it, because a rotation of such a small, round object would hardly be visible. The effect is strong, so that the star
+    /// stands out from other stars.
     /// </summary>
     protected override Tween Wobble(Transform star) => star.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 

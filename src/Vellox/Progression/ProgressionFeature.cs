@@ -8,7 +8,6 @@ namespace Kestry.Vellox.Progression;
 public sealed class ProgressionFeature : Feature
 {
     /// <summary>Adds the services for shimmers and gifts to outdoor stages only, because there are no shimmers to collect elsewhere.</summary>
-    /// <remarks>While the player changes to another stage, no gifts are opened.</remarks>
     public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
         if (stage is not AdventureStage adventureStage) return;
@@ -27,7 +26,7 @@ public sealed class ProgressionFeature : Feature
 
     /// <summary>Prevents gifts from being shown while the player leaves the stage.</summary>
     /// <remarks>
-    /// They can be shown again as soon as the loading screen is hidden: if the next stage could not be loaded, the player is still in this one.
+    /// When the loading screen is hidden, gifts can be shown again: if the next stage could not be loaded, the player is still in this one.
     /// </remarks>
     private static void PauseUntilUncovered(ShimmerPayoffService payoffs)
     {

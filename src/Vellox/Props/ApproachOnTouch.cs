@@ -7,17 +7,17 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>Sends the player character to a marker or a quest giver when the player touches it.</summary>
 /// <remarks>
-/// The <see cref="IApproachTarget"/> on this object or on one of its parents provides the destination.
-/// If the destination is part of a prop, that prop handles the touch instead.
+/// The character walks to the destination of the <see cref="IApproachTarget"/> on this object or on one of its parents.
+/// If this destination is part of a prop, that prop handles the touch instead.
 /// </remarks>
 public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>If true, the player character follows a finger that touches this object and is then dragged away.</summary>
-    /// <remarks>If false, the character only follows the finger if <see cref="_tapTimeout"/> is set.</remarks>
+    /// <remarks>If this setting is false and <see cref="_tapTimeout"/> is null, the character does not follow the finger.</remarks>
     [Authored] private bool _isWalkTarget = true;
     /// <summary>Maximum duration of a tap in seconds, or null for no limit. Not used if <see cref="_isWalkTarget"/> is true.</summary>
-    /// <remarks>If the finger stays down for longer or is dragged away, the player character follows it.</remarks>
+    /// <remarks>If a touch lasts longer than this or moves away, the player character follows the finger.</remarks>
     [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;
@@ -49,7 +49,7 @@ public sealed class ApproachOnTouch : Prop
     }
 
     /// <summary>Returns the prop that contains the destination, or null.</summary>
-    /// <remarks>For a destination on the player character, this is the component that handles touches on the character.</remarks>
+    /// <remarks>If the destination is on the player character, returns the <see cref="PlayerCharacterTouch"/> of the character.</remarks>
     private static Prop? FindProp(Transform goal) =>
         CharacterUtilities.ActiveCharacter?.SceneObject is { } character && goal.IsChildOf(character.Transform) ? character.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 

@@ -51,7 +51,7 @@ public sealed class TelescopeProp : CharacterPropFurniture
     }
 
     /// <summary>Shows the huge eye in the telescope, in time with the animation of this character.</summary>
-    /// <remarks>If two characters look through the telescope, the one that sat down last determines the timing.</remarks>
+    /// <remarks>If two characters look through the telescope, the eye follows the animation of the one that sat down last.</remarks>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
         _blinkTask?.Stop();

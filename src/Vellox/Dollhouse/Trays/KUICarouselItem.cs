@@ -46,7 +46,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
     /// <summary>True if the player had not seen this item before the trays were opened.</summary>
-    /// <remarks>The item is then sorted after all known items until all trays are closed, even if the player sees it in the meantime.</remarks>
+    /// <remarks>New items are sorted after known ones. A new item keeps its position until the trays are closed, even if the player has seen it.</remarks>
     internal bool WasNewOnOpening { get; set; }
     /// <summary>The tray and the index that the remote configuration assigns to the item. The index is -1 if the configuration omits the item.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
@@ -118,8 +118,10 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     internal virtual void EndPress() => IsTouched = _isDragging = false;
 }
 
-/// <summary>Sorts the tiles of a tray into four groups. Within each group, the configured order applies.</summary>
-/// <remarks>The groups are: items without a configured position, items that the player has already seen, new items, and gift-wrapped ones.</remarks>
+/// <summary>
+/// Sorts the tiles of a tray into four groups: items without a configured position, items that the player has already seen, new items, and gift-wrapped ones.
+/// Within each group, the configured order applies.
+/// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {
     private const string CharacterIdPart = "Character";

@@ -9,7 +9,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     /// <summary>ID of the collection of characters. The tray always shows a tile for each character, even while the character itself is in the room.</summary>
     private const string CharacterCollection = "Character";
     /// <summary>Seconds after a tap during which the tray keeps the empty tile (a gap) of an item that has run out.</summary>
-    /// <remarks>The other tiles must not move while the player may be about to tap one of them.</remarks>
+    /// <remarks>Removing the empty tile moves the other tiles, and the player may be about to tap one of them.</remarks>
     private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
@@ -81,7 +81,10 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         return all;
     }
 
-    /// <summary>Keeps gaps open for a moment. Otherwise, the tiles would move between two quick taps, and the second tap would hit the wrong tile.</summary>
+    /// <summary>
+    /// Keeps empty tiles for a moment. If they were removed immediately, the other tiles would move between two quick taps, and the second tap would hit the
+    /// wrong tile.
+    /// </summary>
     internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
     /// <summary>Disables the tile before destroying it. Disabling it ends a press that is still in progress.</summary>
@@ -109,7 +112,9 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     // ---- Order ----
 
     /// <summary>Sorts the tiles, with new items after the known ones.</summary>
-    /// <remarks>An item counts as new until the trays are closed, even if the player has seen it. So no tile moves while the player reaches for it.</remarks>
+    /// <remarks>
+    /// An item that the player sees still counts as new until the trays are closed. Otherwise, its tile would move while the player reaches for it.
+    /// </remarks>
     public void SortItems()
     {
         foreach (var tile in _carouselItems)

@@ -23,9 +23,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     [Authored] private float _snapVelocityThreshold = 200;
     /// <summary>How fast a tile snaps into place: its speed per second is the remaining distance multiplied by this number.</summary>
     [Authored] private float _snapLerpSpeed = 10;
-    /// <summary>
-    /// Where a tile is placed in the visible part of the tray: after snapping into place, and at the start and the end of the automatic scroll.
-    /// </summary>
+    /// <summary>How tiles are aligned with the tray: a tile that snaps into place, and the first and the last tile of the automatic scroll.</summary>
     /// <remarks>
     /// X and Y are not coordinates: X is the <see cref="ButtonPosition.ViewportRatio"/>, and Y is the <see cref="ButtonPosition.ButtonPivot"/>.
     /// </remarks>
@@ -56,7 +54,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
     /// <summary>True if the normalized scroll position is 0 at the first tile, and false if it is 1 there.</summary>
-    /// <remarks>By default, this is true for a row, which begins at the left, and false for a column, which begins at the top.</remarks>
+    /// <remarks>A row normally begins at position 0, its left end. A column normally begins at position 1, its top.</remarks>
     private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
     /// <summary>The distance from a tile to the next one.</summary>
     private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
@@ -64,8 +62,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     /// <summary>True if the tray may loop and is long enough for that.</summary>
     /// <remarks>
-    /// A looping tray moves tiles from one end to the other, which the player must not see. So both ends have to be out of view while even the longest tile is
-    /// moved.
+    /// A looping tray moves tiles from one end to the other. It has to be so long that the player does not see this, even if the longest tile is moved.
     /// </remarks>
     private bool CanLoop
     {
@@ -152,7 +149,7 @@ public sealed class KUICarouselRect : KUIScrollRect
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // removes the limits of a looping tray, which would otherwise stop at its end during the first scroll
+        if (!IsMissing(Content)) UpdateLooping();              // lets a looping tray scroll beyond its end; otherwise, its first scroll would stop there
         base.OnScroll(e);
     }
 
@@ -225,7 +222,9 @@ public sealed class KUICarouselRect : KUIScrollRect
     }
 
     /// <summary>Scrolls to the first tile as soon as the tray has more tiles than fit into the view.</summary>
-    /// <remarks>Without this, the tray could begin in the middle, depending on its previous position and on the direction in which its content grows.</remarks>
+    /// <remarks>
+    /// A tray that has grown longer than the view could otherwise begin in the middle, depending on its previous position and on the direction of its growth.
+    /// </remarks>
     private void ShowFirstTile()
     {
         bool isLong = ScrollLength > 0;

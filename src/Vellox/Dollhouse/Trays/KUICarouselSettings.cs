@@ -31,7 +31,7 @@ public sealed class KUICarouselSettings : SettingsAsset
     [Authored] public Vector2 ItemSize { get; set; } = new(100);
     [Authored] public float ItemSpacing { get; set; } = 50;
 
-    /// <summary>Rotations for the tiles, which use them in turn.</summary>
+    /// <summary>Rotations of the tiles. If there are more tiles than rotations, the rotations repeat.</summary>
     [Authored] private TileSettings[] _itemTileVariations = [];
     [Authored] private int _startItemTileVariationIndex = 0;
     /// <summary>Layouts for certain aspect ratios of the screen.</summary>

@@ -93,7 +93,7 @@ public sealed class InteractingState(string name, Queue<IPayoffPrize> prizes) : 
     }
 }
 
-/// <summary>The items of an opened gift fly to the button that leads to them, such as the one of the room.</summary>
+/// <summary>The items of an opened gift fly to the icon of the feature that they belong to, such as the player's room.</summary>
 public sealed class CollectingPrizeState(string name, Queue<IPayoffPrize> prizes) : PayoffState(name)
 {
     private readonly Queue<IPayoffPrize> _prizes = prizes ?? throw new ArgumentNullException(nameof(prizes));

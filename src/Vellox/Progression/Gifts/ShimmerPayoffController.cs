@@ -127,7 +127,7 @@ public sealed class ShimmerPayoffController : Component
     private void OnPayoffEnded(IPayoff? payoff)
     {
         _hasEnded = true;
-        _payoffInteraction!.Object.SetActive(false);         // also stops the tasks of the current prize
+        _payoffInteraction!.Object.SetActive(false);         // also stops the presentation of the current gift, which runs as tasks of this object
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;

@@ -99,8 +99,8 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     }
 
     /// <remarks>
-    /// Does nothing while the current gift is loaded, but not yet presented to the player. This service only notices the end of a presentation that has
-    /// started. If the presentation was ended before its start, the service would never show another gift.
+    /// Does nothing before the presentation of the gift has started. If this method ended the presentation earlier, the service would not notice it, and would
+    /// never show another gift.
     /// </remarks>
     public void CompletePayoff()
     {

@@ -41,7 +41,8 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     /// <summary>Identifies the feature in which the player can use the items of this gift, such as the flight show.</summary>
     /// <remarks>
-    /// This is the player's room, unless the configuration "ItemPayoffTrayIcons" names another feature. All items of a gift belong to the same feature.
+    /// Gifts contain items for the player's room, unless the configuration "ItemPayoffTrayIcons" names another feature. All items of a gift belong to the same
+    /// feature.
     /// </remarks>
     private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 

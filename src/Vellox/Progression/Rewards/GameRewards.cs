@@ -42,7 +42,9 @@ public sealed class ShimmerReward(string id) : Reward
     }
 
     /// <summary>Adds gifts to the table until there are enough for all items that can still be earned.</summary>
-    /// <remarks>An update may add items without extending the table, and players who have opened all gifts should get these items, too.</remarks>
+    /// <remarks>
+    /// An update of the game may add items, but no gifts that contain them. Players who have opened all other gifts should get these items, too.
+    /// </remarks>
     private static void AddMissingGifts(RewardTable? table, GiftsProvider gifts)
     {
         if (table is null || table.Find(static entry => entry!.RewardID == CupcakeReward.Id) is not { } cupcake) return;

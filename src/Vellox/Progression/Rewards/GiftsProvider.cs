@@ -8,8 +8,8 @@ namespace Kestry.Vellox.Rewards;
 
 /// <summary>Chooses the contents of gifts. Each gift is filled from one item pack, and the packs take turns.</summary>
 /// <remarks>
-/// Packs without items for the player are skipped. From its pack, the gift contains all remaining items with the lowest unlock order.
-/// When no items are left in any pack, gifts contain a cupcake.
+/// A gift contains those remaining items of its pack that have the lowest unlock order. A pack is skipped if the player already has all of its items. When no
+/// items are left in any pack, gifts contain a cupcake.
 /// <para>Items with the unlock order 0 are free, and are added to the inventory at the start.</para>
 /// </remarks>
 public sealed class GiftsProvider : IRewardsProvider
@@ -20,10 +20,7 @@ public sealed class GiftsProvider : IRewardsProvider
     private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftPackSuffix = "Rewards";
 
     /// <summary>IDs of the item packs that gifts are filled from. The packs take turns in this order.</summary>
-    /// <remarks>
-    /// The constructor appends the gift packs that are defined only in the inventory configuration. For their items, the item definition names the collection
-    /// to which an earned item is added.
-    /// </remarks>
+    /// <remarks>The constructor appends the gift packs that are defined only in the inventory configuration.</remarks>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {

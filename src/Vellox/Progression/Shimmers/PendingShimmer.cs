@@ -4,7 +4,7 @@ using Kestry.Vellox.Tokens;
 namespace Kestry.Vellox.Progression;
 
 /// <summary>Shimmer that the player has earned, but that has not reached the bar yet.</summary>
-/// <remarks>If the player leaves the stage or quits the game in the meantime, the shimmer is granted in the next stage.</remarks>
+/// <remarks>If the player leaves the stage or quits the game too early, the shimmer is added to the bar in the next stage.</remarks>
 public static class PendingShimmer
 {
     private const string Key = "PosterActivityOwedShimmers";           // an old name in the save files of players: posters were the first activity that saved shimmers which the player had not collected yet
@@ -23,9 +23,7 @@ public static class PendingShimmer
 
     public static void Add(int count) => Count += count;
 
-    /// <summary>
-    /// Call it when shimmers are no longer pending because they have been granted, or when two callers of <see cref="Add"/> have counted the same shimmers.
-    /// </summary>
+    /// <summary>Call this method when shimmers have been granted, or when two classes have passed the same shimmers to <see cref="Add"/>.</summary>
     public static void Remove(int count) => Count -= count;
 
     /// <summary>

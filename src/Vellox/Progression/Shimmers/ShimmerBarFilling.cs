@@ -40,8 +40,8 @@ public sealed class ShimmerBarFilling : Component
         if (_sparkles != null) _sparkleZone = _sparkles.ShapeScale;
     }
 
-    /// <summary>Gives the graphic a copy of its material that also contains its texture.</summary>
-    /// <remarks>The canvas can draw with this copy directly, instead of making a new one in each frame of the animation.</remarks>
+    /// <summary>Gives the graphic its own copy of its material, and sets the texture of the graphic in this copy.</summary>
+    /// <remarks>If the material had a different texture, the canvas would have to copy the material in each frame of the animation.</remarks>
     private static Material AssignOwnMaterial(Graphic graphic)
     {
         var copy = Objects.Copy(graphic.Material!);

@@ -35,7 +35,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     {
         base.OnWake();
         (_initialPosition, _initialAngles) = (Transform.LocalPosition, Transform.LocalEuler);
-        Data.Position = _initialPosition;                      // used until the saved position has been read, or until a position is saved for the first time
+        Data.Position = _initialPosition;                      // applies as long as no position has been saved
     }
 
     protected override void OnEnabled()

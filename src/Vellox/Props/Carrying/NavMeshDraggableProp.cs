@@ -42,7 +42,7 @@ public class NavMeshDraggableProp : DraggableProp
         static int MaskOf(string name) => Navigation.AreaIndex(name) is >= 0 and var index ? 1 << index : 0;
     }
 
-    /// <summary>Lifts the prop at its current position.</summary>
+    /// <summary>Lifts the prop a little. It follows the finger as soon as the touch moves.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         _lastMoveTouchEvent = touch;
@@ -94,10 +94,9 @@ public class NavMeshDraggableProp : DraggableProp
     }
 
     /// <summary>Returns the point on a plane that has the same screen position as <paramref name="position"/>.</summary>
-    /// <remarks>
-    /// The plane is perpendicular to <paramref name="axis"/>, at <paramref name="offset"/> on that axis.
-    /// Returns zero if the camera ray misses the plane.
-    /// </remarks>
+    /// <param name="axis">The normal of the plane.</param>
+    /// <param name="offset">Distance of the plane from the origin, as a multiple of the length of <paramref name="axis"/>.</param>
+    /// <returns>The zero vector if the camera ray misses the plane.</returns>
     public virtual Vector3 GetPositionAtElevation(Vector3 position, Camera usedCamera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(usedCamera);
@@ -150,7 +149,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// </summary>
     protected virtual int Scenery => 0;
 
-    /// <summary>Returns the nearest solid surface, or the surface of the water if that is nearer: a held prop does not dive.</summary>
+    /// <summary>Returns the nearest solid surface, or the surface of the water if that is nearer, so that a held prop stays above the water.</summary>
     private Hit? Nearest(Ray ray)
     {
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
