@@ -30,7 +30,7 @@ public class Minigame : IMinigame, IDisposable
 
     /// <summary>Starts the minigame when its view is visible. A second call has no effect.</summary>
     /// <remarks>
-    /// A <see cref="MinigameView"/> calls this method earlier, behind the loading screen, so that the first step has been loaded when the player sees the view.
+    /// A <see cref="MinigameView"/> calls this method while the loading screen still hides the view, so that the player does not see the first step loading.
     /// </remarks>
     private void OnViewDisplayed()
     {
@@ -118,7 +118,7 @@ public class Minigame : IMinigame, IDisposable
 }
 
 /// <summary>A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step.</summary>
-/// <remarks>If the player navigates to another view before the last step has ended, the minigame ends without a return to the stage.</remarks>
+/// <remarks>If the player opens another view during the minigame, the minigame ends without a return to the stage.</remarks>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();

@@ -10,7 +10,7 @@ using StageView = Kestry.Theatre.StageView;
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>Starts a minigame when the player character stops here, but not if it only walks through.</summary>
-/// <remarks>Afterwards the player returns to the stage. The hotspot is disabled while the stage's exits are hidden.</remarks>
+/// <remarks>After the minigame, the player returns to the stage. While the exits of the stage are hidden, the hotspot starts no minigame.</remarks>
 public sealed class MinigameHotspot : Component, IStageExit
 {
     /// <summary>
@@ -18,7 +18,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     /// </summary>
     private const float Cooldown = 4;
 
-    private static bool s_isReturning;                       // set when a minigame ends; read by the hotspot of the stage that is loaded next
+    private static bool s_isReturning;                       // true from the end of a minigame until the stage has been loaded again
 
     [Authored] private MinigameAsset? _minigameAsset = null;
     [Authored] private string _returnFlowKey = "";
@@ -77,10 +77,8 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     /// <summary>True if the character is in the hotspot without having been sent there by the player.</summary>
     /// <remarks>
-    /// There are three such cases:
-    /// <para>The character has not been sent anywhere since it was selected or appeared.</para>
-    /// <para>It was sent to a place outside the inner area of the hotspot.</para>
-    /// <para>It was sent here within the first seconds after a minigame.</para>
+    /// A character passes through if it has not been sent anywhere since it was selected or appeared, or if its destination is outside the inner area of the
+    /// hotspot. Destinations from the first seconds after a minigame are ignored.
     /// </remarks>
     private bool IsPassingThrough => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignoredDestination || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);

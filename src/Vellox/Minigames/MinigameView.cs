@@ -15,11 +15,11 @@ public sealed class MinigameView : View
 
     private Handle? _keptHandle;
 
-    /// <summary>Raised when the view is removed, whatever replaces it.</summary>
+    /// <summary>Raised whenever the view is removed, even if the player leaves before the minigame has ended.</summary>
     public event Action? Removed;
 
     /// <summary>Keeps an object that a step would otherwise unload at its end, such as the character, until the next step has loaded its own one.</summary>
-    /// <remarks>Without this, the character would disappear for a moment between two steps. The object is also released when the view is removed.</remarks>
+    /// <remarks>A kept character does not disappear between two steps. When the view is removed, the kept object is released, too.</remarks>
     public void KeepUntilNextStep(Handle? handle)
     {
         _keptHandle?.Release();

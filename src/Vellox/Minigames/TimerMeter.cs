@@ -52,8 +52,7 @@ public sealed class TimerMeter : Component
     public void ResumeMeterTimer() => _autoTimer?.Resume();
 
     /// <summary>
-    /// Stops the timer for a moment, for example because the player is making progress. After repeated calls, it continues when this time has passed since the
-    /// last one.
+    /// Stops the timer for this number of seconds, for example because the player is making progress. Another call during the pause restarts it.
     /// </summary>
     public void HoldMeterTimer(float seconds) => _heldUntil = Clock.Time + seconds;
 

@@ -41,7 +41,9 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         if (activity.IsActive) (_activeMission, _isMissionActive) = (activity, true);
     }
 
-    /// <remarks>Does not raise <see cref="MissionEnded"/> while another mission is running, since that event enables all activities again.</remarks>
+    /// <remarks>
+    /// If another mission is still running, <see cref="MissionEnded"/> is not raised, because its handlers would enable all other activities.
+    /// </remarks>
     public void EndMission(IActivity activity)
     {
         activity.IsActive = false;

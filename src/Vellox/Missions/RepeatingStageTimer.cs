@@ -8,6 +8,6 @@ public class RepeatingStageTimer(object? owner, float seconds) : StageTimer(owne
     protected override void OnTimerComplete()
     {
         base.OnTimerComplete();
-        if (IsCompleted) Start();                           // unless an event handler has stopped or restarted the timer
+        if (IsCompleted) Start();                           // false if an event handler has stopped or restarted the timer
     }
 }

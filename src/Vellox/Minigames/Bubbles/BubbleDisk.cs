@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>A bubble that grows and sways away from its machine. It bursts when it is touched, or after a while.</summary>
 /// <remarks>
-/// A touch bursts the bubble if it begins near it or moves across it, no matter where the touch began. Objects behind the bubble don't receive the touch.
+/// The bubble also bursts if the player taps a little beside it, or drags a finger across it. Objects behind the bubble don't receive the touch.
 /// </remarks>
 public sealed class BubbleDisk : Component, ITouchable
 {

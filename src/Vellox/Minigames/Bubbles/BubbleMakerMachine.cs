@@ -20,7 +20,7 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 namespace Kestry.Vellox.Minigames.Bubbles;
 
 /// <summary>Blows bubbles when the player character steps in front of it. Each time the player has popped a few bubbles, shimmers fall out.</summary>
-/// <remarks>Afterwards the machine sleeps for a while, and only hiccups when it is touched.</remarks>
+/// <remarks>When it has finished, the machine sleeps for a while. If it is touched during this time, it only releases a single bubble.</remarks>
 public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
     public const string SFXKey = "BubbleMachine";
@@ -261,7 +261,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         };
     }
 
-    /// <summary>Called when the player wants to leave, or is leaving the stage.</summary>
+    /// <summary>Called when the player quits the activity or leaves the stage.</summary>
     public void CancelActivity()
     {
         if (IsActive) EndActivity(wasCancelled: true);
@@ -348,9 +348,6 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
         if (LaunchBubble() is { } bubble) bubble.Tapped += () => OnBubbleTap(bubble.Transform);
     }
 
-    // Starts or stops listening to all touches of the player. The machine hiccups when it is touched.
-    // While it listens, it also hiccups when a touch hits neither a bubble nor the machine.
-
     private void SetTouchSubscription(bool isSubscribed)
     {
         if (TouchManager.IsInstanceNull) return;
@@ -363,6 +360,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
 
     private void OnTouchBegan(TouchEvent touch) => _isTouchHandled = false;
 
+    /// <summary>A touch that has hit neither a bubble nor the machine counts as a tap on the machine.</summary>
     private void OnTouchEnded(TouchEvent touch)
     {
         if (_isTouchHandled || _toy == null) return;

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 /// </remarks>
 public sealed class BubbleMakerProximityHotspot : Hotspot
 {
-    /// <summary>Metres.</summary>
+    /// <summary>Minimum distance in metres that counts as a step of the character.</summary>
     private const float MinStep = 0.05f;
 
     [Authored] private Animator? _animator = null;
@@ -62,7 +62,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
         CharacterUtilities.ActiveCharacter?.SceneObject is { } sceneObject && EnterVolume.Refresh(Transform.Position, sceneObject.Transform, Vector3.Zero, 0) ? sceneObject.Transform : null;
 
     /// <summary>Starts the machine for a character that was already inside when the hotspot was enabled.</summary>
-    /// <remarks>The character does not have to leave and return. It only has to walk a little and stop inside the hotspot.</remarks>
+    /// <remarks>The character only has to walk a little and stop inside the hotspot. It does not have to leave the hotspot and return.</remarks>
     private void StartAfterStep()
     {
         if (CharacterInside is not { } character) _positionOnEnable = null;

@@ -9,7 +9,7 @@ public sealed class ErrandsExamplesTags(string value) : Tag(value)
 }
 
 /// <summary>An example activity. Its objects appear at random spots: errands to be completed, and decoys, which only look like errands.</summary>
-/// <remarks>All of them are removed when the errands are completed.</remarks>
+/// <remarks>When the player has completed all errands, the errands and the decoys are removed.</remarks>
 public sealed class ErrandActivityAsset : SettingsAsset, IDisposable
 {
     [Authored] private Tag _candidateTag = ErrandsExamplesTags.ExampleErrandCandidates;

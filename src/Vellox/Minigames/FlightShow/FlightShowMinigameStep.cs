@@ -68,7 +68,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
     });
 
     /// <summary>Instantiates a template below the root object of the flight show, by default at the origin.</summary>
-    /// <remarks>This step of the show counts as loaded when all objects that it creates have been loaded.</remarks>
+    /// <remarks>Calls <paramref name="use"/> when the instance has been loaded. If it can't be loaded, the flight show ends.</remarks>
     protected Handle? Create(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
         WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 

@@ -3,9 +3,9 @@ namespace Kestry.Vellox.Minigames.FlightShow;
 /// <summary>The particles that the character leaves in the air while it flies a figure, such as a loop.</summary>
 public sealed class MoveEffect : Component
 {
-    /// <summary>Moves with the character.</summary>
+    /// <summary>Particles that move with the character.</summary>
     [Authored] private ParticleSystem? _underTransformVFX = null;
-    /// <summary>Does not move with the character.</summary>
+    /// <summary>Particles that do not move with the character.</summary>
     [Authored] private ParticleSystem? _onScreenVFX = null;
 
     public void PlayEffect(Transform parent)

@@ -4,7 +4,7 @@ using Kestry.Utilities;
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>The character flies to the figure that was just drawn, along the figure, and back to the start.</summary>
-/// <remarks>After the last figure, the character flies to the middle of the stage instead of back to the start.</remarks>
+/// <remarks>After the last figure of the show, the character does not return to the start, but flies to the middle of the stage.</remarks>
 public sealed class WatchMoveStep : FlightShowMinigameStep
 {
     private const float MinMovementSquared = 1e-10f;

@@ -100,7 +100,7 @@ public sealed class PosterService : IPosterService
         SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(_firstPictures)));
     }
 
-    /// <summary>Returns the names of the coloured pictures.</summary>
+    /// <summary>Returns the names of the pictures that the player has coloured since the last reset.</summary>
     public IEnumerable<string> LoadPaintedPosters()
     {
         if (SaveManager.IsInstanceNull) return [];
