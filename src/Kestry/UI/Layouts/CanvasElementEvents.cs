@@ -7,7 +7,7 @@ public class CanvasElementEvents : Component, ICanvasElement
     public event Action? LayoutCompleted;
     public event Action? Rebuilt;
 
-    /// <summary>Immediately lays out the object of this component. The events of this component are still raised in the next layout pass.</summary>
+    /// <summary>Updates the layout of this object immediately. <see cref="LayoutCompleted"/> and the other events follow in the next layout pass.</summary>
     public void ForceRebuild()
     {
         if (Transform is LayoutRect rect) Layout.RebuildNow(rect);

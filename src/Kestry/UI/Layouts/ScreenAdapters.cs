@@ -30,8 +30,7 @@ public class GridLayoutGroupScaler : Component
     protected override void OnDisabled() => RestoreInitialValues();
     protected override void OnRectChanged() => UpdateCellSize();
 
-    /// <summary>Stores the authored cell size and the authored spacing in the first call.</summary>
-    /// <remarks>Later calls, such as when the component is enabled again, have no effect.</remarks>
+    /// <summary>Stores the authored cell size and spacing of the grid, so that they can be restored. Only the first call has an effect.</summary>
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;

@@ -3,7 +3,7 @@ using Kestry.Cameras;
 namespace Kestry.UI;
 
 /// <summary>The size of the area that displays the UI, in world units. Bars at the edges of the window are not part of this area.</summary>
-/// <remarks>Code that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.</remarks>
+/// <remarks>If you store values that depend on the screen size, update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.</remarks>
 public static class ScreenUtility
 {
     private static float s_screenHeight, s_screenWidth;

@@ -86,11 +86,11 @@ public class AnimatedLoadingScreen : LoadingScreen
         else if (CurrentAnimation == LoopingAnimation) OnCycle();
     }
 
-    /// <summary>Called at the end of each loop. The clip itself keeps playing.</summary>
+    /// <summary>Called each time <see cref="LoopingAnimation"/> has been played once.</summary>
     protected virtual void OnCycle()
     {
         NumberOfLoops++;
-        AnimationTimer.Restart();
+        AnimationTimer.Restart();                            // the clip itself is still playing
     }
 
     protected override void OnShown()

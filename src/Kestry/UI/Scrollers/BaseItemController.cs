@@ -18,14 +18,14 @@ public class BaseItemController : SubjectObserver
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Content files set these fields, not the properties CenterPoint and ItemContainersParent: copying a list would read these, which creates missing objects.
+    // The fields are authored, not their properties: copying a list reads all authored members, and reading these properties can create new objects.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
     /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that it is copied together with the list: the new list then refers to its own copies of the containers, and can destroy them before it creates new ones
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list refers to its copied containers, and can destroy them before it creates new ones
     public bool IsInitialized { get; private set; }
     /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
@@ -256,7 +256,7 @@ public class BaseItemController : SubjectObserver
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // a destroyed item is equal to null
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
-        // If the number of containers does not fit the number of items, this call only corrects that, and ignores the requested number.
+        // If there are too many or too few containers for the items, this call only corrects their number, and ignores the requested count.
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
         else if (count >= 0)
@@ -341,10 +341,9 @@ public class BaseItemController : SubjectObserver
 
     private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
-    /// <summary>Returns the bounds of a collider. A collider on an inactive object has no bounds, but those of a box can be calculated.</summary>
-    /// <remarks>
-    /// A hidden collider has no bounds, so those of a box are calculated. For any other hidden shape, the caller uses the size of the displayed object.
-    /// </remarks>
+    /// <summary>
+    /// Returns the bounds of a collider. If its object is inactive, the result is correct for a box, but empty for any other shape.
+    /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;
 

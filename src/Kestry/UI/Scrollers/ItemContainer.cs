@@ -114,7 +114,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out of the list only displays a copy of the item's object; the copy is not released, but destroyed with the container
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // not if the container was dragged out of the list: it then displays a copy of the item's object, which is destroyed with the container
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();
@@ -125,7 +125,9 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     // ---- The item ----
 
-    /// <summary>The displayed object becomes a child of its <see cref="ScrollDataItem"/> again, unless another container shows the object by now.</summary>
+    /// <summary>
+    /// Returns the displayed object to its <see cref="ScrollDataItem"/>, as a child. Does nothing if another container already shows the object.
+    /// </summary>
     public void AssignItemAsScrollDataItemChild()
     {
         if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);

@@ -67,7 +67,7 @@ public class ItemManager : SubjectObserver
     protected virtual void OnButtonDown(UIButton button) => _pressedButton = button;
     protected virtual void OnButtonUp(UIButton button) => _pressedButton = null;
 
-    /// <summary>The list starts to move. If a button within the list is still pressed at this moment, cancels the press.</summary>
+    /// <summary>Called when a touch scrolls the list. If a button in the list is still pressed, cancels the press.</summary>
     protected virtual void OnScrollTouchMove(ScrollTouchController touch)
     {
         var pressed = _pressedButton;

@@ -260,7 +260,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout first clears the selection; observers are not notified if it then selects the first container, or the same item as before
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // observers are not notified if a new layout selects the first container, or the item that was selected before
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -276,7 +276,7 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
-    /// <summary>Returns the item that a new layout has to leave in place: the one at the beginning of the view, or the one at the centre.</summary>
+    /// <summary>Returns the item that keeps its place when the list is laid out again: the one at the beginning of the view, or the selected one.</summary>
     private int GetAlignedItem() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
 
     private float DistanceToBegin(int container) =>
@@ -412,7 +412,7 @@ public class ScrollItemController : BaseItemController
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
-        // Without fixed spacing, the gaps are adjusted so that no item is cut off.
+        // Without fixed spacing, the gaps are chosen so that all items fit into the view.
         return !UseFixedSpacing || items.Count == 0 ? items.Count : 2 + (int)Math.Min(items.Count, ClippingDistance / (items.Min(LengthOf) + FixedPadding));
     }
 
@@ -457,12 +457,12 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Moves the centre of a container to a position in the scroll direction.</summary>
+    /// <summary>Moves a container along the list, so that its centre is at the given coordinate.</summary>
     internal void Place(int container, float center)
     {
         var transform = ItemContainers[container].Transform;
         transform.Position = Axis.MoveTo(transform.Position, Axis.Along(transform.Position) + center - Axis.Along(BoundsOf(container).Center));
-        // In the other direction, the position depends on the alignment of the item that the container shows.
+        // At right angles to the list, the position of the container depends on the alignment of its item.
         float shift = Axis.Across(transform.Position - BoundsOf(container).Center);
         transform.LocalPosition = Axis.MoveAcross(transform.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
     }

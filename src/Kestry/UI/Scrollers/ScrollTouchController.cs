@@ -7,7 +7,7 @@ public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
 /// <summary>The touch area that scrolls a list. Its collider is in front of the containers of the list.</summary>
-/// <remarks>The area also passes touches on to the containers, which detect taps.</remarks>
+/// <remarks>Touches on this area also reach the containers behind it, which detect taps.</remarks>
 public class ScrollTouchController : BaseTouchable, ITouchable
 {
     private Collider? _collider;
@@ -19,7 +19,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
-    /// <summary>How far a touch has to move before it scrolls: x for horizontal lists, y for vertical ones.</summary>
+    /// <summary>How far a touch has to move before it scrolls, in world units: x for horizontal lists, y for vertical ones.</summary>
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(10);
     [Authored] public float TouchFactor { get; set; } = 1;
 
@@ -27,10 +27,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public Vector3 ScreenPoint { get; private set; }
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
-    /// <summary>
-    /// The position at which this area would be if it moved together with the touch. The area itself stays in place, but the items of the list follow this
-    /// position.
-    /// </summary>
+    /// <summary>The position to which a touch has dragged the list. The drag starts at the position of this object, which does not move itself.</summary>
     public Vector3 DragPositionOffSet { get; private set; }
     public ScrollTouchStates TouchState { get; private set; }
     public ScrollTouchSubStates TouchSubState { get; private set; }
@@ -114,7 +111,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     }
 
     /// <summary>Returns whether the touch is far enough from its start to begin scrolling.</summary>
-    /// <remarks>Not called any more once the list scrolls, so the touch can then return to its start without ending the scroll.</remarks>
+    /// <remarks>Only checked until the list scrolls. After that, the touch can return to its start without ending the scroll.</remarks>
     private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;

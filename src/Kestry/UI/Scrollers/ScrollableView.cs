@@ -32,7 +32,7 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _clippedBefore, _clippedAfter, _clippedAt; // how much the box collider is shortened at its beginning and its end, and the value of ScreenEdge for which this was calculated
+    private float _clippedBefore, _clippedAfter, _clippedAt; // how much was cut off the beginning and the end of the box collider, and the value of ScreenEdge at that time
     private readonly Fling _fling = new();
     private int? _touchId;
 

@@ -25,7 +25,7 @@ public class KUIText : Text, ICanvasElement
     public bool IsLocalized => _localizationKey.Length > 0;
 
     /// <summary>The displayed text. When it is set, zero-width spaces are removed or replaced with normal spaces, depending on the language.</summary>
-    /// <remarks>The property of the base class, <see cref="Engine.Text"/>, keeps zero-width spaces.</remarks>
+    /// <remarks>Hides the property <see cref="Engine.Text.Value"/> of the base class, which does not change zero-width spaces.</remarks>
     public new string Value { get => base.Value; set => SetValue(value); }
     public string GetValue() => Value;
 

@@ -67,7 +67,7 @@ public partial class KUITextContent : Component
     public void ClearExistingContent()
     {
         foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
-            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are already in their pool, but the loop also finds them if the pool is a child of this object
+            if (tag.Object.ActiveSelf) tag.Release();        // inactive objects are skipped, because they are already in their pool, which may be a child of this object
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)

@@ -22,7 +22,7 @@ public static class TextLineBreakFormatter
     }
 
     /// <summary>Moves line breaks so that no line starts with a punctuation mark, or another character that is not allowed there.</summary>
-    /// <remarks>Checks each line once. Returns true if nothing had to be changed.</remarks>
+    /// <remarks>Returns true if nothing had to be changed. Otherwise, lay out the text and call this method again, to check the new lines as well.</remarks>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
@@ -32,7 +32,7 @@ public static class TextLineBreakFormatter
         foreach (int start in s_leadingCharactersIndex)
         {
             int index = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // The character before a punctuation mark is moved to the next line together with it. At the start of a paragraph, there is no such character.
+            // At the start of a paragraph, there is no previous character that could move to the next line together with the punctuation mark.
             if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
             fullContent = fullContent.Insert(index, "\n");
             offset++;

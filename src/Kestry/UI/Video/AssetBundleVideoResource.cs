@@ -39,8 +39,10 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
         return Bundle.Loaded.FirstOrDefault(bundle => name.Equals(bundle.Name, StringComparison.OrdinalIgnoreCase) || Path.GetFileNameWithoutExtension(name).Equals(bundle.Name, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>Searches for the bundle in the folder for downloads, and then in the folder of the installed app.</summary>
-    /// <remarks>Returns null if the bundle is in neither of them, or if the path leads out of both folders.</remarks>
+    /// <summary>
+    /// Searches for the bundle in the folder for downloads, and then in the folder of the installed app. Returns null if neither folder contains the bundle.
+    /// </summary>
+    /// <remarks>A path that leads out of a folder, for example with "..", is ignored.</remarks>
     public static string? GetAssetBundlePath(string relativePath)
     {
         ArgumentNullException.ThrowIfNull(relativePath);

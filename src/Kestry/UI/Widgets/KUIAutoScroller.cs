@@ -30,7 +30,7 @@ public class KUIAutoScroller : Component
 
     private void OnSelected(IKUIButton button)
     {
-        // A button under the pointer is visible already, and must not move away from it.
+        // Don't scroll if the button is under the pointer: it is already visible, and would move away from the pointer.
         if (button is Selectable { IsPointerInside: true } || button is not Component { Transform: var target }) return;
         if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }

@@ -79,7 +79,9 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         ShowColors(state, instant);
     }
 
-    /// <summary>Sets the colours for a state. A disabled button keeps its colours, because the base class already shows that it is disabled.</summary>
+    /// <summary>
+    /// Shows a state by the colours of the background and the text. Does nothing while the button is disabled: the base class shows that state.
+    /// </summary>
     private void ShowColors(SelectionState state, bool instant = false)
     {
         if (!IsActiveAndEnabled || !Interactable) return;
@@ -105,8 +107,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // Dragging the finger off the button presses it, unless a list handles the drag (DragObject is set), or the button itself moves away (IsMoving is
-        // false).
+        // Dragging a touch off the button presses it, unless the touch scrolls a list (DragObject), or the button has moved, not the touch (IsMoving).
         if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
         ShowColors(SelectionState.Normal);
         Raise(Deselected);
@@ -131,8 +132,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // Normally, the click event resets this flag. But if a handler of Released has hidden the button, the button has not received the click event, and the
-        // flag is still set.
+        // Normally, the click event resets this flag. But a button that is hidden by a handler of Released does not receive that event.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         _pointerDownPosition = e.Position;

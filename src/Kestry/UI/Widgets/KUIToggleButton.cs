@@ -5,7 +5,7 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock? _backgroundColors;                   // from the last style that was applied; if null, Colors is used
+    private ColorBlock? _backgroundColors;                   // set by SetStyle; null until then, and Colors is used instead
 
     protected KUIText? Label => _text;
 
@@ -44,7 +44,7 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var colorsFromView = _backgroundColors;              // a view may already have applied the colours of its style while the toggle was inactive; base.OnWake() would replace them
+        var colorsFromView = _backgroundColors;              // base.OnWake() would replace the colours that a view has set while the toggle was inactive
         base.OnWake();
         _backgroundColors = colorsFromView;
     }

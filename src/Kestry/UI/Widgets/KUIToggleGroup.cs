@@ -21,7 +21,7 @@ public class KUIToggleGroup : ToggleGroup
         var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle is already on, so registering it has turned off the toggle that was active before
+        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle was already on, so it has replaced the active one
     }
 
     public override void Unregister(Toggle toggle)

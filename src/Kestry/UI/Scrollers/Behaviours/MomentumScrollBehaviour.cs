@@ -36,7 +36,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         ScrollItemController.NotifyObservers(touch);
     }
 
-    /// <summary>Starts with the speed of the last touch movement.</summary>
+    /// <summary>Keeps the list scrolling after a touch has ended, at first with the speed of the last touch movement.</summary>
     protected virtual void StartScrollMomentum(ScrollTouchController touch)
     {
         float distance = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition) * Axis.Sign;

@@ -16,9 +16,9 @@ public class ScrollBehaviour(ScrollItemController controller)
     public ScrollItemController ScrollItemController { get; private set; } = controller;
     public double PreviousTime { get; protected set; }
     public double ScrollStartTime { get; protected set; }
-    /// <summary>The position of the whole list after its last movement.</summary>
+    /// <summary>The position of the whole list, from which its next movement starts.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The position of the whole list before its last movement by a touch. Used to calculate the speed of that movement.</summary>
+    /// <summary>The position of the whole list before a touch last moved it. Used to calculate the speed of the movement.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
     /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
@@ -63,7 +63,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         (TopIndex, BottomIndex) = (controller.GetTopIndex(), controller.GetBottomIndex());
     }
 
-    /// <summary>Called after each new layout of the containers.</summary>
+    /// <summary>Resets the indices of the two outermost containers. Called after each new layout, which places the containers in their order.</summary>
     public virtual void ResetBounds() => (TopIndex, BottomIndex) = (0, ScrollItemController.ItemContainers.Count - 1);
 
     public virtual void ResetScrollState() =>
@@ -189,7 +189,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         }
     }
 
-    /// <summary>Whether the list stops when it reaches the item <see cref="ScrollToIndex"/>.</summary>
+    /// <summary>Whether the list is scrolling to a certain item, <see cref="ScrollToIndex"/>, and will stop there.</summary>
     protected virtual bool HasTarget => !IsScrollLooping;
 
     /// <summary>Moves the list by the distance for this frame, but never beyond its target.</summary>
@@ -222,7 +222,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // for a full turn, the target is the item that is already selected; the list may only stop there after it has passed another item
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // a full turn ends at the item where it began, so the list can stop there only after another item has been selected
             else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();

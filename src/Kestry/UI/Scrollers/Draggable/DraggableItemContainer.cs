@@ -17,7 +17,7 @@ public class DraggableItemContainer : ItemContainer
     public DraggableItemContainerManager? ItemContainersManager { get; set; }
     /// <summary>Whether the player has dragged the container out of the tray and then released it.</summary>
     public bool IsReadyForDestruction { get; set; }
-    /// <summary>Whether the container was dragged out, so that it is no longer part of the tray.</summary>
+    /// <summary>Whether the container was dragged out of its tray. A copy has then replaced it there.</summary>
     public bool HasBeenCloned { get; private set; }
 
     /// <summary>The copy that has replaced this container in the tray.</summary>
@@ -84,7 +84,7 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // the container was dragged out, so it stays with the touch, whatever happens to the tray
         {
-            // Set the state again, because a container that was not destroyed after the first drag can be dragged a second time.
+            // A container that was dropped, but not destroyed, can be dragged again. The drop has reset its states, so set them again.
             (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);

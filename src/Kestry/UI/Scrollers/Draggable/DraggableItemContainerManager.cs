@@ -38,8 +38,8 @@ public class DraggableItemContainerManager : Component
         return copy;
     }
 
-    /// <summary>Exchanges the objects that the two containers display, so that the original object stays in the tray.</summary>
-    /// <remarks>The copy takes the place of the dragged container, which is destroyed later, together with the object that it displays.</remarks>
+    /// <summary>Exchanges the objects in the two containers, so that the item's original object stays in the tray, and the player drags a copy of it.</summary>
+    /// <remarks>The dragged container can be destroyed after the drag, together with the object in it. The original object must not be lost.</remarks>
     private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
         if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;

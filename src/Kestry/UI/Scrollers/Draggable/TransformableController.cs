@@ -205,11 +205,10 @@ public class TransformableController : Subject, ITouchable
         Measure();
     }
 
-    /// <summary>Starts to follow a touch with the given component.</summary>
     private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);
-        // Move the component to the object that the player moves, rotates or scales, so that both have the same distance from the camera.
+        // A FingerComponent keeps its distance from the camera when it follows a touch, so first move it to the object that the touch holds.
         finger.Transform.Position = Transform.Position;
         finger.InitPosition();
     }

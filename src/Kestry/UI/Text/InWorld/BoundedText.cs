@@ -8,7 +8,7 @@ public class BoundedText : Component
 {
     [Authored] public bool IsMultiline;
     [Authored] public float CharacterSizeMin = 0.02f;
-    /// <summary>How much the character size is reduced in each step, until all lines fit. A step is never larger than a tenth of the current size.</summary>
+    /// <summary>The character size is reduced in steps of this size until all lines fit. Each step is at most a tenth of the current character size.</summary>
     [Authored] public float MultilineCharacterSizeStep = 0.5f;
     [Authored] public Color TextColor = Color.Black;
     [Authored] public bool IgnoreTextColor;

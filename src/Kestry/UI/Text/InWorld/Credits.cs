@@ -84,7 +84,7 @@ public class Credits : Component, ITouchable
         FlushCredits();
         _lines ??= Read();
         _nextIndex = 0;
-        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // credits that scroll by themselves start with a limited number of lines, and add the others later
+        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // if the credits scroll automatically, only the first lines are created here, and Scroll adds the others later
         if (_visibleLines.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isScrolling) = (creditsOverCallBack, IsAutoScroll);
     }

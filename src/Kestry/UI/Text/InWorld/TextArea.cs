@@ -23,7 +23,7 @@ public class TextArea : Component
     /// <summary>The width of this box is the maximum length of a line of text.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    [Authored] private List<SceneObject> _lines = [];        // authored, so that it is copied together with the text area: the new text area then refers to its own copies of the lines, and can destroy them
+    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copied text area refers to its copied lines, and can destroy them
     private float _indent, _advance;
 
     [Authored] public string Text { get; protected set; } = "";

@@ -146,7 +146,7 @@ public class VideoPlayerView : View
     private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // sounds without a group are not paused by AudioPause; if the video's sound were paused, the image would stop as well, because it follows the sound
+        player.AudioSource?.Group = null;                    // AudioPause does not pause sounds without a group; pausing the video's own sound would also stop its image
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
@@ -174,7 +174,7 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        AudioPause.Release(this);                                 // released before the next view opens, because that view may start its own music
+        AudioPause.Release(this);                                 // resumes the paused sounds before the next view opens, because that view may start its own music
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(CloseUnlessNavigated());

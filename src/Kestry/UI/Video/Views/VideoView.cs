@@ -11,8 +11,10 @@ public class VideoView : View
     }
 
     [Authored] public VideoResource? Resource;
-    /// <summary>Key of the action that is triggered after the video. The flow graph must define this action for all views.</summary>
-    /// <remarks>When the action is triggered, the view that plays the video is usually still open.</remarks>
+    /// <summary>
+    /// Key of the action that is triggered after the video. The view that plays the video is usually still open then, so the flow graph must define this
+    /// action for all views.
+    /// </summary>
     [Authored] public string FlowActionOnClosed = "";
     /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
     [Authored] private bool _isShownOnce = false;
@@ -33,11 +35,11 @@ public class VideoView : View
         else Play(Resource);
     }
 
-    /// <summary>Called when the video has ended, but did not report it, for example because another video replaced it.</summary>
+    /// <summary>Called if the view that played the video has closed without reporting its end, for example because another video replaced it.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // Trigger the next action, because this view itself shows nothing: the video was played by another view.
+        // This view shows nothing itself, so continue with the next action.
         TriggerFlowActionOnClosed();
     }
 

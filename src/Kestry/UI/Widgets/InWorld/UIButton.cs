@@ -54,9 +54,7 @@ public class UIButton : BaseTouchable, IButton
 
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
-    /// <summary>
-    /// The event of which the observers are currently being notified. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.
-    /// </summary>
+    /// <summary>While observers are being notified: what has happened to the button. Otherwise, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
     /// <summary>Disabling the button also cancels the touches on it.</summary>
@@ -97,7 +95,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
-        // The colliders of UI elements only receive touches, so they become triggers. Those of props stay solid, so that other objects can lie on them.
+        // The colliders of a UI element only receive touches, so they become triggers. Those of a prop stay solid, so that other objects can lie on it.
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
@@ -228,8 +226,8 @@ public class UIButton : BaseTouchable, IButton
         if (!MuteSFX && clip != null) AudioManager.Instance.PlayUISFX(clip, IsPlaySFXOneShot);
     }
 
-    /// <summary>Notifies all observers. An argument that is not a button state is passed on unchanged.</summary>
-    /// <remarks>If the argument is null or a button state, observers receive the current state of the button, which is then reset to idle.</remarks>
+    /// <summary>Notifies all observers of the button's current state, and then resets the state to idle.</summary>
+    /// <param name="args">Null or a button state. Any other object is passed on to the observers instead of the current state.</param>
     public override void NotifyObservers(object? args)
     {
         if (args is not null and not TouchInput.ButtonComponentState) base.NotifyObservers(args);
@@ -240,7 +238,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // Observers can call these methods with the arguments of their OnNotify method, to find out whether the button has reported a certain event.
+    // Observers can pass the arguments of OnNotify to these methods, to find out what has happened to this button.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;

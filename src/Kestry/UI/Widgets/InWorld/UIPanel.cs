@@ -17,9 +17,9 @@ public class UIPanel : Observer
     [Authored] public float AnimationDuration = 0.3f;
     /// <summary>Whether all positions are relative to the parent, instead of in world space.</summary>
     [Authored] public bool IsLocal = true;
-    /// <summary>If true, the panel starts hidden. For panels whose position in the scene file is the displayed one.</summary>
+    /// <summary>Whether to hide the panel at the start. Its position in the scene file is the one at which it is displayed.</summary>
     [Authored] public bool ShouldHideOnStart;
-    /// <summary>If true, the panel starts hidden. For panels whose position in the scene file is already the hidden one.</summary>
+    /// <summary>Whether the panel is already at its hidden position in the scene file.</summary>
     [Authored] public bool IsHiddenAtStart;
     [Authored] public AudioClip? SfxShow;
     [Authored] public AudioClip? SfxHide;
@@ -43,7 +43,9 @@ public class UIPanel : Observer
 
     private Vector3 TargetPosition => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
 
-    /// <summary>For a UI element, this is the position relative to its anchors, which stays correct when the aspect ratio of the window changes.</summary>
+    /// <summary>
+    /// For a UI element, the local position is relative to its anchors, so that it stays correct when the aspect ratio of the window changes.
+    /// </summary>
     private Vector3 CurrentPosition
     {
         get => !IsLocal ? Transform.Position : Transform is LayoutRect rect ? rect.AnchoredPosition3 : Transform.LocalPosition;
@@ -77,7 +79,7 @@ public class UIPanel : Observer
         Initialize();
     }
 
-    /// <summary>Called once: in <see cref="OnStart"/>, or earlier if the panel is shown or hidden before that.</summary>
+    /// <summary>Stores the displayed position, and hides the panel if it starts hidden. Called only once, in <see cref="OnStart"/> at the latest.</summary>
     protected virtual void Initialize()
     {
         DisplayedPosition = IsHiddenAtStart ? CurrentPosition - HiddenPositionDiff : CurrentPosition;

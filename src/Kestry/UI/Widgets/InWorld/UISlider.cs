@@ -21,7 +21,7 @@ public class UISlider : SubjectObserver, ITouchable
     /// <summary>
     /// Speed at which <see cref="MinButton"/> and <see cref="MaxButton"/> move the knob. At a speed of 1, it moves through the whole range in one second.
     /// </summary>
-    /// <remarks>The knob only moves in frames in which a touch on the button begins or moves.</remarks>
+    /// <remarks>The knob moves when a button is touched and while the touch moves, but not while the touch rests.</remarks>
     [Authored] public float ValueVelocity = 0.4f;
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;

@@ -11,9 +11,9 @@ public class UIToggleButton : BaseTouchable, IButton
 {
     /// <summary>Identifies the button in its <see cref="ToggleButtonGroup"/>.</summary>
     [Authored] public int UIButtonID;
-    /// <summary>Played when the button is turned on.</summary>
+    /// <summary>Played when a tap turns the button on.</summary>
     [Authored] public AudioClip? ButtonFireSFX;
-    /// <summary>Played when the button is turned off.</summary>
+    /// <summary>Played when a tap turns the button off.</summary>
     [Authored] public AudioClip? ButtonIsDownSFX;
     [Authored] public string ButtonOnSpriteName = "";
     [Authored] public string ButtonOffSpriteName = "";
@@ -54,7 +54,7 @@ public class UIToggleButton : BaseTouchable, IButton
         ButtonCtrl = null;
     }
 
-    /// <summary>Called once: in <see cref="OnStart"/>, or earlier if the button is turned on or off before that.</summary>
+    /// <summary>Registers the button for touches and finds its sprites. Called in <see cref="OnStart"/> at the latest. Further calls have no effect.</summary>
     public virtual void Initialize()
     {
         if (Initialized) return;
