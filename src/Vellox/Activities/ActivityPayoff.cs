@@ -21,10 +21,7 @@ public abstract class ActivityPayoff : IDisposable
     private readonly TaggedComponentLocator _locator = new();
     private int _pendingCount;                              // number of shimmers that have not appeared in the stage yet; if the player leaves before that, PendingShimmer keeps them for the next stage
 
-    /// <summary>
-    /// Raised when the mission has been completed. The mission then leaves its <see cref="PayoffState"/>. The shimmers that it grants appear in a circle a
-    /// moment later.
-    /// </summary>
+    /// <summary>Raised when the mission can leave its <see cref="PayoffState"/>. The shimmers for the player may appear a moment later.</summary>
     public event Action<IActivityMission>? Completed;
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
@@ -38,7 +35,7 @@ public abstract class ActivityPayoff : IDisposable
     public AutoTimer ShimmerCircleTimer { get; }
     public int ShimmerDropCount { get; set; }
 
-    /// <summary>If the circle of shimmers that rewards the player has not appeared yet, it is cancelled.</summary>
+    /// <summary>Cancels the ring of shimmer if it has not appeared yet.</summary>
     public virtual void Dispose()
     {
         ShimmerCircleTimer.Dispose();
@@ -60,14 +57,14 @@ public abstract class ActivityPayoff : IDisposable
     /// <summary>Updates the telemetry counters for a completed mission.</summary>
     protected abstract void ActivityCompleteTelemetry();
 
-    /// <param name="tokens">Name of the telemetry counter for the shimmer that this kind of mission grants.</param>
-    /// <param name="completions">Name of the telemetry counter for completed missions of this kind.</param>
-    protected void Count(string tokens, string completions)
+    /// <param name="shimmerCounter">Name of the telemetry counter for the shimmer from missions of this kind.</param>
+    /// <param name="missionCounter">Name of the telemetry counter for completed missions of this kind.</param>
+    protected void Count(string shimmerCounter, string missionCounter)
     {
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
-        telemetry.IncrementIntValue(tokens, ShimmerDropCount);
+        telemetry.IncrementIntValue(shimmerCounter, ShimmerDropCount);
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, ShimmerDropCount);
-        telemetry.IncrementIntValue(completions);
+        telemetry.IncrementIntValue(missionCounter);
     }
 
     /// <summary>Called when the player leaves the stage during the payoff. Ends all animations and grants the shimmer without them.</summary>

@@ -12,23 +12,20 @@ internal static class ConversationPose
     public const float SideDistance = WanderingNpc.FaceToFace, SideDistanceToSmallNpc = 1.4f;
     /// <summary>The player character stands beside the NPC, but this many metres closer to the camera.</summary>
     /// <remarks>
-    /// To look at the character, the NPC then turns a little towards the camera.
-    /// If there is no space at this position, the character stands this many metres further away from the camera than the NPC.
+    /// Because of this offset, the NPC turns a little towards the camera when it looks at the player character.
+    /// If there is no space closer to the camera, the character stands this many metres further away from it than the NPC.
     /// </remarks>
     private const float CameraOffset = 0.55f;
     /// <summary>Metres. The character does not move if it is already this close to its new position.</summary>
     private const float PositionTolerance = 0.25f;
     /// <summary>How far the player character turns its face towards the camera when it looks at an NPC. With 0, it looks directly at the NPC.</summary>
-    /// <remarks>
-    /// The character looks at a point that is closer to the camera than the NPC.
-    /// This is the distance from the NPC to that point, as a fraction of the distance between the character and the NPC.
-    /// </remarks>
+    /// <remarks>The tangent of the angle by which the character looks past an NPC beside it: 0.8 means about 39°.</remarks>
     private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
 
     /// <summary>Moves the player character beside an NPC that is about to speak.</summary>
-    /// <remarks>In front of the NPC, the character would hide it. Behind the NPC, it would make the NPC turn its back to the camera.</remarks>
+    /// <remarks>Beside the NPC, the character does not hide it. The NPC can also look at the character without turning its back to the camera.</remarks>
     /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The player character does not stand in front of it.</param>
     public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = SideDistance)
     {

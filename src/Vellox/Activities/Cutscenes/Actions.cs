@@ -10,8 +10,8 @@ namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>Something that happens in a step of a cutscene, such as an animation.</summary>
 /// <remarks>
-/// An action that involves objects from the stage only raises <see cref="Started"/>. The <see cref="SequenceHandler"/> does the rest.
-/// The handler subscribes to this event before each playback, because <see cref="CleanUp"/> removes all subscribers.
+/// If an action needs objects from the stage, it only raises <see cref="Started"/>, and the <see cref="SequenceHandler"/> carries it out.
+/// The handler subscribes to <see cref="Started"/> again before each playback, because <see cref="CleanUp"/> removes all subscribers.
 /// </remarks>
 public abstract class BaseAction
 {

@@ -7,8 +7,8 @@ namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>A short cutscene that consists of steps.</summary>
 /// <remarks>
-/// It contains no objects from a stage: a <see cref="SequenceHandler"/> provides them.
-/// Several handlers can share a sequence, but only one can play it at a time.
+/// The objects that take part in a cutscene belong to a stage, and are provided by a <see cref="SequenceHandler"/>.
+/// Several handlers can share a cutscene, but only one of them can play it at a time.
 /// </remarks>
 public sealed class NarrativeSequence : SettingsAsset
 {

@@ -11,7 +11,8 @@ namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>Plays a cutscene in a stage and provides the objects that it needs.</summary>
 /// <remarks>
-/// The entries of each list are used one after the other: the first action that needs a destination receives the first destination, and so on.
+/// There is a list for each kind of object, such as <see cref="Destinations"/>. The first action that needs a destination uses the first entry of this list,
+/// the second action uses the second entry, and so on.
 /// </remarks>
 public sealed class SequenceHandler : Component
 {
@@ -19,10 +20,7 @@ public sealed class SequenceHandler : Component
 
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
-    /// <summary>
-    /// Objects in which to search for animators that are not known in advance. An object is only searched if the entry of <see cref="_animators"/> with the
-    /// same index is empty.
-    /// </summary>
+    /// <summary>If an entry of <see cref="_animators"/> is empty, the animator is searched for in the object with the same index in this list.</summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
     /// <summary>Objects to move.</summary>
@@ -263,7 +261,7 @@ public sealed class SequenceHandler : Component
         {
             int remaining = amount - i - 1;
             var flyingIcon = Objects.Copy(icon, icon.Transform.Parent).Object;
-            flyingIcon.Get<Image>()!.Enabled = true;         // the counter may show other pictures instead of this icon
+            flyingIcon.Get<Image>()!.Enabled = true;         // the original icon is disabled while the counter shows a picture for each item
             flyingIcon.SetActive(false);
             _flyingIcons.Add(flyingIcon);
             all.InsertCallback(i * flight, () =>

@@ -11,8 +11,8 @@ namespace Kestry.Vellox.Activities.Gather;
 
 /// <summary>A mission in which an NPC wants many items of one kind.</summary>
 /// <remarks>
-/// Without a time limit, the player has to find a minimum number of items.
-/// With a time limit, the player finds as many as possible, and has to try again only after finding none at all.
+/// Without a time limit, the player has to find a certain number of items.
+/// With a time limit, a single item is enough to complete the mission, but the reward depends on the number of items.
 /// </remarks>
 public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
@@ -253,8 +253,9 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         EndClock();
     }
 
-    /// <summary>Plays the last animation of the clock. After that, the player can take the collected items to the NPC.</summary>
-    /// <remarks>If the player has not collected any items, the mission can be started again.</remarks>
+    /// <summary>
+    /// Plays the last animation of the clock. After that, the player can take the items to the NPC or, without any items, start the mission again.
+    /// </summary>
     private void EndClock()
     {
         if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();

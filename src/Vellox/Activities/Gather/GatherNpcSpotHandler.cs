@@ -29,7 +29,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override float CollidedToStartDelayTime => 1;
     protected override float CollidedToCompleteDelayTime => 1;
-    /// <summary>Items with a time limit are flying away from the NPC. Other items are only a wish.</summary>
+    /// <summary>With a time limit, the items belong to the NPC and are flying away. Without one, the NPC has lost nothing, and only wants some items.</summary>
     public override bool HasLostSomething => ThemeData.IsTimed;
     protected override bool ShowMarkerOnActivated => true;
 
@@ -58,10 +58,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         if (_markerVisuals != null) _markerVisuals.SetIconAnchorCenter();
     }
 
-    /// <summary>
-    /// Prepares the animation in which icons of the gathered items fly from the number display on the screen to the NPC. The animation reads its values from
-    /// the UI service.
-    /// </summary>
+    /// <summary>Provides the values for the animation in which icons of the gathered items fly from the counter to the NPC.</summary>
     protected override void OnMissionCompleted(bool isMarkerActive)
     {
         var assets = CoreServices.Get<IGatherService>()?.AssetHelper;

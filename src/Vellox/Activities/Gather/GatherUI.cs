@@ -8,8 +8,8 @@ namespace Kestry.Vellox.Activities.Gather;
 
 /// <summary>Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found.</summary>
 /// <remarks>
-/// For those who can read numbers, it also shows how many items have been found and how many are required.
-/// If there is a time limit, or if too many items are required, it shows only one picture with the numbers.
+/// Players who can read numbers also see how many items have been found, and how many are required.
+/// With a time limit, or if more than <see cref="MaxPictures"/> items are required, the counter shows a single picture with the numbers.
 /// </remarks>
 public sealed class GatherUI : Component, IUIElement
 {
@@ -18,7 +18,7 @@ public sealed class GatherUI : Component, IUIElement
     private const int MaxPictures = 10;
     /// <summary>Distance between the centres of the pictures, and the maximum width of all pictures together, in canvas units.</summary>
     private const float PictureSpacing = 62, MaxPicturesWidth = 5 * PictureSpacing;
-    private const float PictureScale = 0.9f;                 // relative to the single picture
+    private const float PictureScale = 0.9f;                 // scale of the pictures if there is one for each item
     private const float NumbersScale = 0.56f, NumbersWidth = 64, Padding = 24;
     private static readonly Color missingItemColor = new(1, 1, 1, 0.28f);
 
@@ -28,7 +28,7 @@ public sealed class GatherUI : Component, IUIElement
     [Authored] private Text? _currentAmount = null, _separatorText = null, _maxAmount = null;
     [Authored] private Image? _icon = null;
     [Authored] private LayoutRect? _backgroundRect = null;
-    /// <summary>Parent of the three texts.</summary>
+    /// <summary>Parent of <see cref="_currentAmount"/>, <see cref="_separatorText"/> and <see cref="_maxAmount"/>.</summary>
     [Authored] private LayoutRect? _numbers = null;
     /// <summary>Layout for missions with a time limit: the left offset of the background, and the position of the number of collected items.</summary>
     [Authored] private float _timerBackgroundUILeftOffset = 0;
@@ -74,7 +74,7 @@ public sealed class GatherUI : Component, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    /// <summary>The final cutscene changes the number directly.</summary>
+    /// <summary>Updates the pictures if other code has changed the displayed number, such as the final cutscene.</summary>
     protected override void Update()
     {
         if (_pictures.Count > 0 && CurrentAmount != _filledPictures) FillPictures(CurrentAmount);
@@ -128,7 +128,7 @@ public sealed class GatherUI : Component, IUIElement
 
     // ---- Pictures ----
 
-    /// <param name="count">Zero to show a single picture beside the numbers.</param>
+    /// <param name="count">Number of pictures, or 0 to show only the icon beside the numbers.</param>
     private void ShowPictures(int count)
     {
         if (_icon == null || _numbers == null || _backgroundRect == null || count == _pictures.Count) return;
@@ -147,7 +147,7 @@ public sealed class GatherUI : Component, IUIElement
         }
         _numbers.LocalScale = new(count == 0 ? 1 : NumbersScale);
         _numbers.AnchoredPosition = new(count == 0 ? 0 : (width - NumbersWidth) / 2 - Padding - (_separatorText?.Rect.AnchoredPosition.X ?? 0) * NumbersScale, 0);
-        float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;       // the numbers are as wide as the panel
+        float margin = count == 0 ? 0 : (_numbers.Size.X - width) / 2;       // makes the background as wide as its content; the whole counter is as wide as _numbers
         (_backgroundRect.OffsetMin, _backgroundRect.OffsetMax) = (_backgroundRect.OffsetMin with { X = margin }, _backgroundRect.OffsetMax with { X = -margin });
         FillPictures(0);
         FitOccupiedArea();
