@@ -7,7 +7,9 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>Plays the music and the ambience of the current location. The music can begin with an intro.</summary>
-/// <remarks>Both start as soon as the stage and the location's audio data have been loaded. Until then the previous music fades out.</remarks>
+/// <remarks>
+/// The music and the ambience start when the stage and the audio data of the location have been loaded. Until then, the previous music fades out.
+/// </remarks>
 public sealed class AudioService : IAudioService, IDisposable
 {
     /// <summary>Folder with a <see cref="LocationAudioData"/> named after each location. A location without one has no music and no ambience.</summary>

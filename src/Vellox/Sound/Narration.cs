@@ -5,10 +5,10 @@ namespace Kestry.Vellox.Audio;
 
 /// <summary>The narrator of a view: explains the task once, then reminds the player until the task is done.</summary>
 /// <remarks>
-/// <para>With each reminder, the object that the player should touch wobbles. Touching something else does not delay the reminders.</para>
-/// <para>After three spoken reminders, there are no more until the next touch.</para>
-/// <para>The narrator waits until other voiceovers have ended. <see cref="VoiceoverResource.DisableDuration"/> sets how soon a voiceover may be
-/// repeated.</para>
+/// <para>With each reminder, the object that the player should touch wobbles. Touching another object does not delay the next reminder.</para>
+/// <para>After three spoken reminders without any touch, the narrator is silent until the next touch.</para>
+/// <para>The narrator does not interrupt other voiceovers, but waits until they have ended. <see cref="VoiceoverResource.DisableDuration"/> sets how soon a
+/// voiceover may be repeated.</para>
 /// </remarks>
 public class Narration : Component
 {
@@ -26,9 +26,9 @@ public class Narration : Component
 
     /// <summary>If false, the welcome is played each time the view opens.</summary>
     /// <remarks>
-    /// If true, this only happens until the player has heard the whole welcome once or has finished the task.
-    /// From then on, the welcome is the first reminder for an idle player.
-    /// After a restart of the game, it is played when the view opens again.
+    /// If true, the view no longer opens with the welcome once the player has heard it to its end or has finished the task.
+    /// From then on, an idle player hears the welcome as the first reminder.
+    /// After a restart of the game, the view opens with the welcome again.
     /// </remarks>
     [Authored] private bool _welcomesOnce = false;
 

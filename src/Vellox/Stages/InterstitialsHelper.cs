@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Advertisements;
 /// <summary>Shows advertisements between two stages. The music is paused while an advertisement is visible.</summary>
 public static class InterstitialsHelper
 {
-    /// <summary>Preloads an advertisement. The callback also receives the results of all later requests until it is removed.</summary>
+    /// <summary>Preloads an advertisement. The callback receives the results of all requests until <see cref="ClearPreloadAdCallback"/> removes it.</summary>
     public static void PreloadAd(Action<bool, string> callback, string interstitialZone)
     {
         AdvertisementHelper.OnPreloadResult += callback;

@@ -39,7 +39,8 @@ public abstract class Stage : Theatre.Stage
 
     /// <summary>Raised when the player leaves the stage and the loading screen is visible: first <c>Leaving</c>, and then <c>Exited</c>.</summary>
     /// <remarks>
-    /// Handlers of <c>Exited</c> may end the current mission, which normally opens waiting gifts. Handlers of <c>Leaving</c> keep these gifts closed.
+    /// The order matters. A handler of <c>Exited</c> ends the current mission, which normally opens the gifts that the player has earned.
+    /// A handler of <c>Leaving</c> keeps these gifts closed while the stage changes.
     /// </remarks>
     public event Action? Leaving, Exited;
     /// <summary>Raised when the player has moved to another part of the stage.</summary>
@@ -52,8 +53,7 @@ public abstract class Stage : Theatre.Stage
 
     public StageCharacterManager? StageCharacterManager { get; private set; }
     /// <summary>
-    /// Layers are added to the stage after it has been loaded. These probes load the objects of the layers. The probes for the stage's own objects are in
-    /// <c>Compositions</c>.
+    /// The probes that load the objects of the stage's layers when the player is near. The probes for all other objects are in <c>Compositions</c>.
     /// </summary>
     public List<ProxyCullingGroupProbe> Probes { get; } = [];
     public StageTelemetry Telemetry { get; } = new();

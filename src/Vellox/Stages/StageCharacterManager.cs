@@ -12,10 +12,9 @@ using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Manages the characters in a stage.</summary>
+/// <summary>Activates the player's last character when a stage begins, and places each newly chosen character beside the previous one.</summary>
 /// <remarks>
-/// The character that was played last comes along from the previous stage. A newly chosen one appears beside the previous character.
-/// The audio listener moves with the active character, and so do the probes that load objects near the player.
+/// The audio listener moves with the active character, and so do the probes, which load the objects near the player.
 /// </remarks>
 public sealed class StageCharacterManager
 {
@@ -239,7 +238,7 @@ public sealed class StageCharacterManager
     }
 
     /// <summary>Swaps the positions of the previous and the new character if the previous one stands where an activity begins.</summary>
-    /// <remarks>The activity may be intended for the new character.</remarks>
+    /// <remarks>The player may have chosen the new character for the activity that begins at this position.</remarks>
     private void SwapInActivity(ICharacter character, Transform transform, Transform previous)
     {
         var position = previous.Position;
@@ -289,8 +288,8 @@ public sealed class StageCharacterManager
     }
 
     /// <param name="initialProbeSet">
-    /// True for the first character in a stage: it is moved to the probe, the object around which the stage is loaded.
-    /// For any other character, the probe is moved to the character.
+    /// True for the first character in a stage: the character is placed at the first probe, around which the stage has been loaded.
+    /// False for any other character: the probes are moved to the character.
     /// </param>
     private void AttachProbes(Transform characterTransform, bool initialProbeSet)
     {

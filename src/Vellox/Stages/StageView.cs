@@ -9,8 +9,8 @@ namespace Kestry.Vellox.Stages;
 /// <summary>The view of a stage. Initializes the stage when the view has been loaded.</summary>
 public class StageView : Theatre.StageView
 {
-    /// <summary>After another view has covered the stage, activities are paused again in each of this many frames.</summary>
-    /// <remarks>Pausing them once is not enough, because a trigger that was hit before can start an activity a few frames late.</remarks>
+    /// <summary>When another view covers the stage, <c>PauseActivities</c> is called in each of this many frames.</summary>
+    /// <remarks>Pausing the activities only once is not enough: one that the character has just triggered may start a few frames later.</remarks>
     private const int FramesToPause = 4;
 
     private int _framesCovered = FramesToPause;

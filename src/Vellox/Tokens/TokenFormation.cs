@@ -107,8 +107,8 @@ internal sealed class TokenGroup
         _failureCount = 0;
     }
 
-    /// <summary>Returns the tokens of a formation when each of them has been created or could not be created.</summary>
-    /// <remarks>Returns null until then, or if none could be created. Resets the number of failures for the next formation.</remarks>
+    /// <summary>Returns the created tokens of a formation when no more are expected. Returns null before that, or if no token could be created.</summary>
+    /// <remarks>Also resets the number of failures for the next formation.</remarks>
     private List<IToken>? Complete(int expected)
     {
         if (_tokens.Count + _failureCount != expected) return null;

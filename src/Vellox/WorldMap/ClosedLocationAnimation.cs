@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.WorldMap;
 
-/// <summary>A closed location on the map. It sleeps: it breathes, and now and then it snores.</summary>
+/// <summary>Makes a closed location on the map look asleep: it grows and shrinks as if it were breathing, and snores now and then.</summary>
 public sealed class ClosedLocationAnimation : Component
 {
     private const float BreathDuration = 2.2f, MaxScale = 1.03f;  // seconds to breathe in or out, and the scale after breathing in
@@ -13,8 +13,7 @@ public sealed class ClosedLocationAnimation : Component
     private float _breathTime;
     private int _breaths;
 
-    /// <summary>Closed locations on the map look asleep, and snore after every few breaths.</summary>
-    /// <remarks>Each location starts with a different number of breaths, so that they do not snore at the same time.</remarks>
+    /// <summary>Each closed location starts with a different number of breaths, so that they do not all snore at the same time.</summary>
     protected override void OnEnabled() => (_breathTime, _breaths) = (0, Transform.Parent?.SiblingIndex ?? 0);
 
     protected override void Update()

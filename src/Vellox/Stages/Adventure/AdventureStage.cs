@@ -18,7 +18,7 @@ public sealed class AdventureStageTags(string value) : Tag(value)
 
 /// <summary>An outdoor stage, where the player walks around with a character, does activities and collects shimmer.</summary>
 /// <remarks>
-/// The exits are disabled during missions. When the stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
+/// During a mission, the exits of the stage are closed. After the stage has been loaded, each <see cref="IStageLayer"/> adds more objects to it.
 /// </remarks>
 public abstract class AdventureStage : Stage
 {

@@ -16,7 +16,7 @@ public sealed partial class CameraBrainController
         var previousZone = GetActiveZone();
         if (_characterSwitchCameraConfiner != null && previousZone != null) _characterSwitchCameraConfiner.Volume = previousZone.Confiner;
         if (_characterSwitchCamera == null) return;
-        DelayCall.CancelWithTag(CharacterSwitchBlendTag);   // cancel the camera blend of the previous character switch
+        DelayCall.CancelWithTag(CharacterSwitchBlendTag);
         _switchTarget = target;
         if (UseRegularCharacterSwitching)
         {

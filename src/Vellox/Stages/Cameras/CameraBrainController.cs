@@ -6,7 +6,8 @@ namespace Kestry.Vellox.Cameras;
 
 /// <summary>Controls the camera of a stage. Each camera zone has a virtual camera, and the one with the highest priority is active.</summary>
 /// <remarks>
-/// When the player switches characters, a separate virtual camera moves to the new character first. Then the zone of that character takes over.
+/// When the player switches characters, the view first moves to the new character with a separate virtual camera.
+/// After that, the virtual camera of the zone that contains the character is active.
 /// </remarks>
 public sealed partial class CameraBrainController : Component
 {
@@ -31,7 +32,7 @@ public sealed partial class CameraBrainController : Component
 
     public IReadOnlyList<CameraZone> CameraZones => _cameraZones;
     public IReadOnlyList<VirtualCamera> VirtualCameras => _virtualCameras;
-    /// <summary>The active virtual camera. While the camera is moving to a new character, returns the camera of that character's zone.</summary>
+    /// <summary>The active virtual camera. During a character switch, the one that will be active at the end of the switch.</summary>
     public VirtualCamera? LiveCamera => _brain == null ? null
         : _switchTarget is { } target && !IsMissing(target) && CameraService.GetZoneContaining(_cameraZones, target)?.VirtualCamera is { } next ? next : _brain.Live;
     public float ActiveBlendDuration => _brain == null ? 0 : _brain.ActiveBlend?.Duration ?? 0;

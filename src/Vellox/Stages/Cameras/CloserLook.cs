@@ -6,8 +6,8 @@ namespace Kestry.Vellox.Cameras;
 
 /// <summary>Moves the camera closer to the player character when the player only watches for a while.</summary>
 /// <remarks>
-/// Quest givers, and other targets to which the player can send the character, stay on the screen.
-/// The next touch restores the normal distance.
+/// The camera does not move so close that quest givers, and other targets to which the player can send the character, disappear from the screen.
+/// The next touch moves the camera back to its normal distance.
 /// </remarks>
 public sealed class CloserLook : Component
 {
@@ -15,7 +15,7 @@ public sealed class CloserLook : Component
     /// Minimum distance between a target and the screen edges, as a fraction of the screen, and height of the marker above the target in metres.
     /// </summary>
     private const float Margin = 0.06f, MarkerHeight = 2.2f;
-    // The camera does not move closer while that would move a target off the screen. After this time, it is checked again whether the camera can move.
+    // How often to check whether the camera can move closer without hiding a target, such as a quest giver.
     private const float SecondsBetweenChecks = 1;
 
     [Authored] private float _idleDelay = 12;
@@ -52,7 +52,7 @@ public sealed class CloserLook : Component
     }
 
     /// <summary>Finds the targets that have to stay in view while the camera moves closer.</summary>
-    /// <remarks>This includes targets at the edge of the screen that are only partly visible: a closer camera would show even less of them.</remarks>
+    /// <remarks>Also finds targets at the edge of the screen that are only partly visible, because a closer camera would show even less of them.</remarks>
     private void FindTargets()
     {
         _nextCheckTime = Clock.Time + SecondsBetweenChecks;

@@ -33,7 +33,9 @@ public static class Journey
         !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
 
     /// <summary>Moves the character to another position in the current stage, and closes any view that covers the stage.</summary>
-    /// <remarks>The view is closed when the loading screen is visible, or immediately if nothing has to be loaded at the new position.</remarks>
+    /// <remarks>
+    /// If objects have to be loaded at the new position, the view that covers the stage is closed behind the loading screen, otherwise immediately.
+    /// </remarks>
     private static bool MoveWithinStage(Theatre.Stage stage, Tag? spawnPoint)
     {
         var screens = CoreServices.Get<ILoadingScreensService>();

@@ -82,14 +82,16 @@ public sealed class StageHotspot : Hotspot, IStageExit
     private static bool IsHeldTouchLeading => CharacterUtilities.ActiveNavigator is { Target.IsMoving: true };
 
     /// <summary>True if the character only walks through the exit, on its way to a destination that the player has tapped.</summary>
-    /// <remarks>False if that destination is near the exit, because a tap on the gate of the exit may hit the ground behind it.</remarks>
+    /// <remarks>
+    /// False if the character's destination is near the exit: the player may have tapped the gate of the exit, and the touch has hit the ground behind it.
+    /// </remarks>
     private bool IsPassingThrough => CharacterUtilities.ActiveNavigator is { Agent: { HasPath: true } agent }
         && agent.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
     /// <summary>
-    /// Starts the journey of a character that is already inside this exit, if the player sends it here again or points at the exit with a held touch.
+    /// If the character is already inside this exit, starts the journey when the player taps the exit or points at it with a held touch.
     /// </summary>
-    /// <remarks>The character may have stopped here without starting the journey, for example because the map was opened or a cutscene started.</remarks>
+    /// <remarks>The character may have entered the exit without starting a journey, for example because the player had just opened the map.</remarks>
     protected override void Update()
     {
         if (_isCharacterLed) StartIfPointedAt();

@@ -4,17 +4,18 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>Marks an exit if the player has never visited its destination, or if there are new items.</summary>
+/// <summary>Marks an exit if the player has never visited its destination, or if there are new items at the destination.</summary>
 /// <remarks>
-/// Only the most important exits are marked at the screen edge, because too many arrows would confuse a new player.
-/// Exits to new items come first, followed by the nearest exits.
+/// Arrows at the screen edge point to exits outside the screen. Only the most important exits get an arrow, because too many would confuse a new player:
+/// first the exits to new items, then the nearest ones.
 /// </remarks>
 public sealed class StageHotspotMarker : Component
 {
     private const float SecondsBetweenUpdates = 0.5f;
     private const int MaxOffScreenMarkers = 2;
-    /// <summary>Metres that are subtracted from the distance to an exit, so that it counts as nearer.</summary>
-    /// <remarks>The first value applies if there are new items at the destination, the second one if the exit is already marked.</remarks>
+    /// <summary>
+    /// Exits to new items, and exits that are already marked, count as nearer than they are: these metres are subtracted from their distance.
+    /// </summary>
     private const float NewItemsBonus = 100, CurrentMarkerBonus = 2;
 
     private static readonly List<StageHotspotMarker> s_all = [];

@@ -41,7 +41,7 @@ public sealed class FtuxSaveDataReader
     };
 
     /// <summary>True if the save data contains no tutorial flags, but the player has items from gifts, which are saved in separate files.</summary>
-    /// <remarks>The flags must have been lost. The first tutorial must not run again, because it would reset the rewards.</remarks>
+    /// <remarks>If the tutorial flags are lost, the tutorials count as completed. If the first one ran again, it would reset the rewards.</remarks>
     private bool AreFlagsLost => !_saveManager.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted) && !_saveManager.ContainsKey(FirstGift)
         && CoreServices.Get<IInventoryService>() is { } inventory && ItemCollection.StoredIds().Any(id => inventory.GetCollection(id).Any(static item => item is OrderedItem { UnlockOrder: > 0 }));
 }

@@ -237,8 +237,8 @@ public sealed partial class FtuxService
         _trailTimer.Start();
         Say(Data?.HotspotReminder);
         Remind(Data?.HotspotReminder, Data?.HotspotReminderFrequency ?? 0);
-        // Enable the trail after the reminder to go to the NPC has been started above.
-        // If the character is already there, this starts the mission immediately, which stops the reminder.
+        // Enable the trail last. If the character is already near the NPC, the mission starts immediately,
+        // and has to stop the reminder that was started above.
         _tansySkill.EnableActivity();
     }
 
@@ -251,8 +251,7 @@ public sealed partial class FtuxService
         SkipStep("trail", _pathStepEndTrigger);
     }
 
-    /// <summary>Called a fixed time after the NPC has started to speak. The camera follows the trail as soon as the NPC's introduction has ended.</summary>
-    /// <remarks>The introduction has usually ended before this call.</remarks>
+    /// <summary>Called when the trail appears. If the NPC is still speaking, the camera only follows the trail after the introduction has ended.</summary>
     private void OnTansySkillStartPointActivated(IActivityMission mission)
     {
         _tansySkill!.StartPointActivated -= OnTansySkillStartPointActivated;
@@ -319,8 +318,8 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// Makes sure that the player gets the first gift. If all shimmer has reached the bar and it is still not full, fills it: there is no more shimmer during
-    /// the tutorial.
+    /// Fills the shimmer bar if the player has collected all shimmer and the bar is still not full.
+    /// Otherwise, the player would never get the first gift, because no more shimmer appears during the tutorial.
     /// </summary>
     private void OnPayoffTimerExpired(ITimer timer)
     {
@@ -339,8 +338,7 @@ public sealed partial class FtuxService
     }
 
     /// <summary>
-    /// The shimmer bar is hidden while the first gift is shown. Unregisters the bar as soon as this has happened, so that other code does not show it again too
-    /// early.
+    /// Called when the shimmer bar has been hidden to show the first gift. Unregisters the bar, so that other code does not show it again too early.
     /// </summary>
     private void OnMeterHiddenForShimmerPayoff(IHideable meter)
     {

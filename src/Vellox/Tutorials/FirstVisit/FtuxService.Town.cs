@@ -71,8 +71,9 @@ public sealed partial class FtuxService
             else if (elements.Get(control.ID) is null) elements.Add(control);
     }
 
+    /// <summary>Shows or hides the activities of the town.</summary>
     /// <remarks>
-    /// The hoofprint trail is part of the tutorial. Instead of being hidden, it is only disabled: its NPC is visible, but does not call the player yet.
+    /// The hoofprint trail is disabled instead of hidden, because the tutorial needs it later: its NPC is visible, but does not call the player yet.
     /// </remarks>
     private static void SetActivitiesVisibility(bool shown)
     {

@@ -14,8 +14,8 @@ namespace Kestry.Vellox.Ftux;
 
 /// <summary>The tutorial for the player's first visit to the town.</summary>
 /// <remarks>
-/// <para>It consists of a cutscene, the first walk, the first shimmer, the first trail and the first gift.</para>
-/// <para>Everything else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts from the
+/// <para>The tutorial consists of a cutscene, the first walk, the first shimmer, the first trail and the first gift.</para>
+/// <para>Everything else in the town is hidden until the tutorial is complete. If the player leaves before that, the next visit starts the tutorial from the
 /// beginning.</para>
 /// </remarks>
 public sealed partial class FtuxService : IFtuxService, IDisposable
@@ -166,7 +166,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     }
 
     /// <summary>Starts the tutorial. Don't call this while the tutorial is running.</summary>
-    /// <remarks>The tutorial would continue, but count as not running, and the next call would start it again from the beginning.</remarks>
+    /// <remarks>A second call would mark the running tutorial as not running, and a third call would start it again from the beginning.</remarks>
     public void BeginFtux()
     {
         _isFtuxInProgress = !IsAdventureFtuxCompleted && !_isFtuxInProgress;

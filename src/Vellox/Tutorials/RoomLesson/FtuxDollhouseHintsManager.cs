@@ -7,7 +7,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>Shows the player what to do next, with a pointer and a voiceover. There is only one hint at a time.</summary>
-/// <remarks>A hint can be requested before the pointers have loaded, and appears when they have.</remarks>
+/// <remarks>A hint that is requested while the pointers are still loading appears as soon as they are ready.</remarks>
 public sealed class FtuxDollhouseHintsManager : IDisposable
 {
     public enum PointerType { Hand = 0, Brush = 1 }
@@ -75,7 +75,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
     }
 
-    /// <summary>Shows the current hint again. Call this if the player has released something, but has not completed the step.</summary>
+    /// <summary>Shows the hint again that <see cref="PausePointerHint"/> has hidden, for example when the player stops dragging without success.</summary>
     public void ResumePointerHint(float delay)
     {
         if (_hint is { } hint) Show(hint with { ShownAt = Clock.Time + delay }, delay);

@@ -5,7 +5,7 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>Adds the props with which the room tutorial begins. Does nothing if the tutorial has already been completed.</summary>
-/// <remarks>The props belong to the player from then on, and are saved like all other props.</remarks>
+/// <remarks>The initial props belong to the player, and are saved like all other props.</remarks>
 public sealed class FtuxDollhouseInitialPropsManager : Component
 {
     [Authored] private EditModePropProxy[] _ftuxDollhouseProxies = [];

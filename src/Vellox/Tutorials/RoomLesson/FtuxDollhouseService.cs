@@ -18,7 +18,9 @@ using Step = Kestry.Vellox.Ftux.FtuxDollhouseState.States;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>Shows first-time players how to furnish a room: seat Tansy, take a piece of furniture out of its tray, and paint a wall.</summary>
-/// <remarks>Each change is saved immediately. If the player leaves early, the next visit continues with the same step.</remarks>
+/// <remarks>
+/// The room and the player's progress are saved during the tutorial. If the player leaves early, the next visit continues with the same step.
+/// </remarks>
 public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 {
     private const string FtuxDollhouseDataPath = "Ftux/RoomLesson";
@@ -189,7 +191,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         SaveRoom();
     }
 
-    /// <summary>Saves the room, and makes sure that all further changes are saved.</summary>
+    /// <summary>Saves the room. From now on, every further change to the room is saved automatically.</summary>
     private void SaveRoom()
     {
         if (CoreServices.Get<IDollhousePropService>() is not { } room) return;
