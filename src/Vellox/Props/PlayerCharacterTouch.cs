@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Props;
 public sealed class PlayerCharacterTouch : Prop
 {
     /// <summary>Maximum duration of a tap in seconds. During a longer touch, the character follows the finger.</summary>
-    /// <remarks>The limit is higher than usual, so that the character stays where it is when the player strokes it.</remarks>
+    /// <remarks>Longer than for taps on other objects, so that the character does not start to walk when the player strokes it.</remarks>
     private const float MaxTapSeconds = 0.6f;
     /// <summary>Seconds without a touch until the character turns to the camera, and until it waves. Both happen before the camera moves closer.</summary>
     private const float TurnDelay = 1.5f, WaveDelay = 4;
@@ -57,7 +57,7 @@ public sealed class PlayerCharacterTouch : Prop
         Navigator is { } navigator && !IsWalkingTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
     /// <summary>True if the touch also hits the prop that the character is walking to.</summary>
-    /// <remarks>Without this check, a second tap on the prop could hit the character in front of it, which would stop and laugh.</remarks>
+    /// <remarks>The character ignores a touch that is meant for its destination: it walks on, instead of stopping to laugh.</remarks>
     private static bool IsWalkingTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
         && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < MaxTargetDistance && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));

@@ -15,8 +15,8 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>A mission for one particular character, which follows a trail from an NPC to a reward.</summary>
 /// <remarks>
-/// If the player walks away or switches characters, the same trail is offered again.
-/// After a completed trail, there is a cooldown before the next one.
+/// If the player walks away from the trail or switches characters, the mission is aborted. It can then be started again, on the same trail.
+/// After a completed mission, some time passes before the next one can be started.
 /// </remarks>
 public abstract class SkillMission : StageMission, ITrotlingSkill
 {

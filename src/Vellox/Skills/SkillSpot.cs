@@ -13,8 +13,8 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>Detects characters near an NPC that only one particular character can help.</summary>
 /// <remarks>
-/// The mission starts when this character arrives, or when the player switches to it near the NPC.
-/// If another character arrives, a voiceover tells the player which one can help.
+/// The mission starts when the right character arrives, or when the player switches to that character near the NPC.
+/// If another character arrives, a voiceover tells the player which one is needed.
 /// </remarks>
 public abstract class SkillSpot : Component, IApproachTarget
 {
@@ -23,8 +23,10 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>The marker has its normal size where this many UI units cover one metre of the stage.</summary>
-    /// <remarks>It gets smaller when the NPC is further away from the camera. A larger value makes it smaller at every distance.</remarks>
+    /// <summary>Controls the size of the marker above the NPC: a larger value makes the marker smaller.</summary>
+    /// <remarks>
+    /// In UI units per metre. The marker has its normal size when one metre beside the NPC is this large on the screen, and is smaller further away.
+    /// </remarks>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
@@ -116,7 +118,7 @@ public abstract class SkillSpot : Component, IApproachTarget
         {
             if (!_designatedCharacterPresent) OnDesignatedCharacterArrived(character);
         }
-        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help the NPC never hears this hint, even if it is at the edge of the hotspot and does not count as inside
+        else if (!IsHidden && ActiveCharacter is not null && !IsDesignatedCharacterActive)       // the character that can help needs no hint; at the edge of the hotspot, it may not count as inside yet
         {
             CharacterUtilities.StopActiveCharacterAndTouch();
             if (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) is ITrotlingSkill skill) skill.PlayStartHintVoiceover();
@@ -130,7 +132,7 @@ public abstract class SkillSpot : Component, IApproachTarget
 
     /// <summary>Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above the NPC.</summary>
     /// <remarks>
-    /// The marker shows the face of that character, and so does the tray. The voiceover "Tap his face!" can refer to either of them.
+    /// A voiceover asks the player to tap the character's face. The marker shows this face, and so does the tray, so both have to react to a tap.
     /// </remarks>
     public bool CallCharacter()
     {

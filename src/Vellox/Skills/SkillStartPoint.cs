@@ -88,7 +88,7 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Raise(NPCActivated);                          // before the conversation, because this starts the mission, which stops the current voiceover
+        Guard.Raise(NPCActivated);                          // has to be raised before the conversation begins: the handler starts the mission, which stops the current voiceover
         if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;

@@ -9,8 +9,8 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>A prop that can only be put down on free ground.</summary>
 /// <remarks>
-/// If the prop is released elsewhere, it moves to the nearest free position, or back to where it was picked up.
-/// While the prop is held, an indicator below it shows whether it could be put down there.
+/// If the player releases the prop where it can't stay, it moves to the nearest free position, or back to where it was picked up.
+/// While the player drags the prop, an indicator below it shows whether it can be put down at its current position.
 /// </remarks>
 public abstract class StageModeProp : NavMeshDraggableProp
 {
@@ -41,7 +41,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     /// <summary>The position to which the prop returns if it can't be put down.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
     /// <summary>True if <see cref="UpdateCachedStartingPosition"/> has stored a valid position in <see cref="CachedStartingPosition"/>.</summary>
-    /// <remarks>The next drag then does not overwrite the stored position.</remarks>
+    /// <remarks>If true, the next drag does not replace <see cref="CachedStartingPosition"/>.</remarks>
     public bool IsStartingPositionCached { get; private set; }
     /// <summary>True if the prop could not be put down where it was released, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
@@ -86,9 +86,9 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (_placementIndicator != null && LastMovedRayHit.Distance > 0) _placementIndicator.Position = LastMovedRayHit.Point + new Vector3(0, IndicatorHeight, 0);
     }
 
-    /// <summary>When the prop is at rest, makes characters walk around it.</summary>
+    /// <summary>Makes characters walk around the prop when it is at rest.</summary>
     /// <remarks>
-    /// This includes props that stand on other props, because they may jut out. It does not include props above the characters' heads.
+    /// A prop that stands on another prop is also an obstacle, because it may stick out over the edge. A prop above the characters' heads is not.
     /// </remarks>
     private void UpdateObstacle(NavigationObstacle obstacle)
     {
@@ -132,12 +132,12 @@ public abstract class StageModeProp : NavMeshDraggableProp
         if (IsOverFallZone) FallZone.Splash(Transform.Position);
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
-        // Another touch may have put a prop there in the meantime.
+        // Another prop may have been put at the starting position during the drag. In this case, find a free position nearby.
         if (!IsFree(Transform.Position) && !CanPlaceObjectAt(Transform.Position)) FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius);
     }
 
     /// <summary>
-    /// If the prop can't stay where it is, moves it to the nearest free position. That will also be its starting position for the next drag.
+    /// If the prop can't stay where it is, moves it to the nearest free position, and stores this as the starting position for the next drag.
     /// </summary>
     public void UpdateCachedStartingPosition()
     {

@@ -15,7 +15,7 @@ public sealed class KickBackReaction : Component
 
     [Authored] private AudioClip? _kick = null;
     [Authored] private AnimatorParameter _kickParameter = new("HappyDanceTrigger");
-    /// <summary>Horizontal and vertical speed of the kicked ball in metres per second, for each metre between the ball and the player character.</summary>
+    /// <summary>The further the ball has to fly, the faster it is kicked. Horizontal and vertical metres per second for each metre of distance.</summary>
     [Authored] private float _speed = 1.1f, _rise = 0.35f;
 
     private double _nextKickTime;

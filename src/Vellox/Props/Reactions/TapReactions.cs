@@ -31,7 +31,7 @@ namespace Kestry.Vellox.Props
     public sealed class TapPropAudio : TapReaction
     {
         [Authored] private bool _toggleAudio = false;
-        /// <summary>For a sound that loops and is a tune itself: pauses the music while it plays.</summary>
+        /// <summary>If true, the music pauses while the sound plays. For looping sounds that are music themselves.</summary>
         [Authored] private bool _pausesMusic = false;
         [Authored] private AudioClip? _audioClip = null;
         private PropLoop? _loop;

@@ -66,8 +66,8 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         public ICharacterNavigator? Character;
         public Transform? Npc;
         public Sequence? Movement;
-        /// <summary>The animations that were chosen when the character sat down.</summary>
-        /// <remarks>They are stored until the character gets up, because others may be chosen for the next character in the meantime.</remarks>
+        /// <summary>The animations that were chosen when this character sat down.</summary>
+        /// <remarks>Stored for each character, because other animations may be chosen for the next character that sits down.</remarks>
         public CharacterAnchorHotspotAnimationData? Animation;
         /// <summary>Where the character goes after getting up. The player can change it while the character is still getting up.</summary>
         public Vector3? Destination;

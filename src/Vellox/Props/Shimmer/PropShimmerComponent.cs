@@ -7,7 +7,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Props.Shimmer;
 
 /// <summary>Marks props that may contain shimmers, and defines how the player can get them out.</summary>
-/// <remarks>On an object with a proxy group, which loads several props, this marks all of them. On any other object, it marks the object itself.</remarks>
+/// <remarks>If the object has a <see cref="ProxyCullingGroup"/>, all props of the group may contain shimmers, otherwise only the object itself.</remarks>
 public sealed class PropShimmerProxyComponent : Component
 {
     [Authored] private bool _isTappable = false, _isCollideable = false, _isDraggable = false;
@@ -72,7 +72,7 @@ public sealed class PropShimmerComponent : Component
         if (_prop != null) _prop.CollisionEntered += TrySpawnShimmerFromCollision;
     }
 
-    /// <summary>When the player drags the prop, shimmers come out of it, which can be collected. They appear as soon as the prop is picked up.</summary>
+    /// <summary>Makes shimmers come out of the prop as soon as the player picks it up to drag it.</summary>
     public void SetupDraggable()
     {
         if (_isDraggableSetup) return;

@@ -16,7 +16,7 @@ public interface IPropShimmerService
     void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius);
 }
 
-/// <remarks>All props with a shimmer tag react to the player, but only some contain shimmer. These are chosen at random on each visit.</remarks>
+/// <remarks>Tags mark the props that may contain shimmer. On each visit to the stage, only some of them do, chosen at random.</remarks>
 public sealed class PropShimmerService : IPropShimmerService, IDisposable
 {
     private readonly PropShimmerConfiguration _configuration;

@@ -9,8 +9,8 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>An animal in a critter rescue: either the guide or the animal that is stuck in a haystack.</summary>
 /// <remarks>
-/// The guide runs ahead along the trail, and waits when the player character falls behind.
-/// The other animal dances for joy after it has been rescued.
+/// The guide leads the player character along a trail to the haystack, and waits when the character falls behind.
+/// The stuck animal dances for joy after its rescue.
 /// </remarks>
 public abstract class CritterController : Component
 {

@@ -10,7 +10,7 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>A mission in which a gull leads Garrow to a haystack where another critter is stuck.</summary>
-/// <remarks>Only Garrow understands the gull. It runs ahead, and waits for him if he falls behind.</remarks>
+/// <remarks>Only Garrow can do this mission, because only he understands the gull. The gull runs ahead, and waits when Garrow falls behind.</remarks>
 public sealed class CritterRescueActivityManager : SkillMission
 {
     /// <summary>ID of the only character that can do this mission.</summary>
@@ -31,7 +31,9 @@ public sealed class CritterRescueActivityManager : SkillMission
     private HaystackCheckpoint? _haystack;
     private bool _playedEndOfPathVO, _isLastCheckpointJustShown;
 
-    /// <summary>Passes the number of dances, or -1 for an endless dance, and whether the sounds of the dance animation are played.</summary>
+    /// <summary>
+    /// Raised when the critters should dance. Passes the number of dances, or -1 for an endless dance, and whether to play the sounds of the animation.
+    /// </summary>
     public event Action<int, bool>? CritterDanceIntroActivated, CritterDanceOutroActivated;
 
     public CritterRescueActivityManager(string location) : this(location, new()) { }

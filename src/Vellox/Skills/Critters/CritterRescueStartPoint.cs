@@ -32,7 +32,7 @@ namespace Kestry.Vellox.Skills
 
         public void SetExclamationVisibility(bool isVisible) => NPCSpot?.SetExclamationVisibility(isVisible);
 
-        /// <summary>Called by the cutscene.</summary>
+        /// <summary>Makes the guide dance during the introduction. Called by the cutscene.</summary>
         public void ActivateCritterJump() => Guard.Raise(CritterIntroDanceActivated);
     }
 

@@ -10,10 +10,10 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Skills;
 
-/// <summary>The end of a critter rescue: a haystack with a critter that is stuck. It is free when the player character touches the haystack.</summary>
+/// <summary>The end of a critter rescue: a haystack in which a critter is stuck. The critter is free when the player character touches the haystack.</summary>
 /// <remarks>
-/// The critter that has guided the character then runs to the rescued one, and they dance.
-/// The rescue is complete when this cutscene ends.
+/// In a final cutscene, the guide runs to the rescued critter, and both of them dance.
+/// The rescue is complete when the cutscene ends.
 /// </remarks>
 public sealed class HaystackCheckpoint : PathCheckpoint
 {
@@ -65,7 +65,9 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     }
 
     /// <summary>Plays the voiceover "Look!" as soon as the haystack is visible.</summary>
-    /// <remarks>If the character has stayed behind, plays it after some seconds: by then, a marker at the screen edge points to the haystack.</remarks>
+    /// <remarks>
+    /// If the haystack is still off the screen after some seconds, plays the voiceover anyway: by then, a marker at the screen edge points there.
+    /// </remarks>
     protected override void Update()
     {
         if (_isAnnounced || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckPosition) && (_offScreenSeconds += Clock.Delta) < SecondsToArrive) return;

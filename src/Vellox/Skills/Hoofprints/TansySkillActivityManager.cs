@@ -13,14 +13,15 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>A mission in which Tansy follows hoofprints to the missing half of a broken vase. Only she can read them.</summary>
 /// <remarks>
-/// An NPC has the other half. On a player's first visit, the trail is short, and walking away does not abort the mission.
+/// The mission starts at an NPC that still has one half of the vase.
+/// In the first-visit tutorial, the trail is short, and the mission is not aborted if the player walks away.
 /// </remarks>
 public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
     public const float ReminderVOTime = 10;
     /// <summary>When only this many hoofprints are left, a voiceover announces the end of the trail, where half a vase appears.</summary>
-    /// <remarks>The number is high enough for the voiceover to end before the half appears, even if Tansy runs.</remarks>
+    /// <remarks>Large enough for the voiceover to end before the half of the vase appears, even if Tansy runs.</remarks>
     public const int PrintsToEnd = 12;
     /// <summary>
     /// A voiceover only announces the end of trails with at least this many hoofprints. On shorter trails, such as the very first one, the end is always near.

@@ -26,7 +26,7 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     }
 
     /// <summary>Returns whether the blinking marker is visible at a certain time, and how many seconds remain until this changes.</summary>
-    /// <remarks>It does not matter when the marker was enabled, so a late marker does not start to blink from the beginning.</remarks>
+    /// <remarks>A marker that is only enabled shortly before the mission is aborted blinks fast from the beginning.</remarks>
     /// <param name="remaining">Seconds until the mission is aborted.</param>
     private (bool IsVisible, float Seconds) GetPhase(float remaining)
     {

@@ -8,7 +8,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Skills;
 
 /// <summary>An animation in front of the whole stage: two halves of a vase become one, and the NPC that broke it says thanks.</summary>
-/// <remarks>Plays each time the object is activated.</remarks>
+/// <remarks>The animation starts each time this object is activated.</remarks>
 public sealed class TansySkillPayoffVisuals : Component
 {
     private const float OwnerHeight = 1.6f, OwnerRiseDuration = 0.5f;         // metres, seconds

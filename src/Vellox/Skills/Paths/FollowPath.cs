@@ -11,9 +11,9 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible.</summary>
 /// <remarks>
-/// Touching a checkpoint completes it and all checkpoints before it, and more of them appear.
+/// When the character touches a checkpoint, this completes it and all checkpoints before it. More checkpoints appear as the character advances.
 /// While there is no progress, the visible checkpoints are highlighted one after the other.
-/// After each completed trail, another path is selected.
+/// When the whole trail is complete, another path is selected for the next trail.
 /// </remarks>
 public sealed class FollowPath : IDisposable
 {
@@ -352,8 +352,8 @@ public sealed class FollowPath : IDisposable
 
     /// <summary>Returns the squared distance to the nearest checkpoint that has appeared so far.</summary>
     /// <remarks>
-    /// The checkpoint that appeared last does not count, unless it is the only one.
-    /// Returns 0 if the character has passed all checkpoints except the goal.
+    /// Ignores the checkpoint that appeared last, unless it is the only one.
+    /// Returns 0 if the trail is not active, or if only the goal is left.
     /// </remarks>
     public float SqrMagnitudeToClosestShowingCheckpoint(Vector3 position)
     {

@@ -7,8 +7,8 @@ namespace Kestry.Vellox.Skills;
 /// A checkpoint of a trail, such as a hoofprint. Detects the character that touches it, until it is complete. Activating the object resets it.
 /// </summary>
 /// <remarks>
-/// Only solid colliders, such as that of a character, activate the checkpoint. The checkpoint's own collider can be a trigger, so that a ball can roll over it,
-/// for example a hoofprint, without bouncing off.
+/// Only objects with a solid collider, such as characters, activate the checkpoint.
+/// The checkpoint's own collider can be a trigger, so that a ball rolls over the checkpoint instead of bouncing off.
 /// </remarks>
 public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 {
