@@ -10,7 +10,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>A mission from an NPC in the stage. The player character hears what the NPC wants, gets it and returns.</summary>
-/// <remarks>When the NPC has said thanks, other missions become available again. After that, the reward appears and the cooldown begins.</remarks>
+/// <remarks>At the end, the NPC says thanks. Then other missions become available again, the reward appears, and the cooldown begins.</remarks>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
     private readonly StateMachine _stateMachine = new();

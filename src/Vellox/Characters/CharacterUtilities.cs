@@ -47,9 +47,10 @@ public static class CharacterUtilities
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 
     /// <summary>
-    /// Adds or removes a lock. The player can only control the characters while there are no locks. The characters also stop when a lock is added or removed.
+    /// Adds or removes a lock. The player can only control the characters while there are no locks. In both cases, all walking characters stop.
     /// </summary>
     /// <param name="requester">The owner of the lock. The same object has to be passed to release it.</param>
+    /// <param name="stopCharacter">True to also make the active character get up from its seat when a lock is added.</param>
     public static void SetCharacterControlsLocked(bool locked, object requester, bool stopCharacter)
     {
         bool holdsLock = s_activeLockRequestors.Contains(requester);

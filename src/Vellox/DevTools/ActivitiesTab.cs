@@ -23,7 +23,7 @@ public sealed class ActivitiesTabLayout : Component
     }
 }
 
-/// <summary>Shows how many activities of a kind the current stage has, and how many of them are active.</summary>
+/// <summary>Shows how many activities of one kind the current stage has, and how many of them are active.</summary>
 public sealed class ActivitiesTabSection : Component
 {
     /// <summary>Only activities whose ID contains this text are counted.</summary>

@@ -14,6 +14,6 @@ public sealed class MarketingTab : ContentTab
 public sealed class MarketingTabLayout : Component
 {
     public void OnHideUIPressed() => CoreServices.Get<IUIService>()?.HideAll();
-    /// <summary>Also shows elements that were hidden before <see cref="OnHideUIPressed"/>.</summary>
+    /// <summary>Shows all UI elements, even those that were hidden before <see cref="OnHideUIPressed"/>.</summary>
     public void OnShowUIPressed() => CoreServices.Get<IUIService>()?.ShowAll();
 }

@@ -9,15 +9,15 @@ namespace Kestry.Vellox.Activities;
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float MinStep = 0.2f;
-    private const int HotspotFrames = 2;                     // frames until a character inside the hotspot is reported, because the hotspot has to raise its own event before that
+    private const int HotspotFrames = 2;                     // frames for which Detect waits, so that the hotspot can raise Entered first
 
     /// <summary>Visible on the ground while the player character can start or complete the mission here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
     /// <summary>
-    /// The <see cref="Hotspot.StartVolume"/> of this hotspot has to have the size 0. Otherwise, <see cref="Hotspot.Entered"/> would also be raised when the
-    /// character leaves the <see cref="Hotspot.StartVolume"/>.
+    /// Detects characters near the NPC. Its <see cref="Hotspot.StartVolume"/> must have the size 0. Otherwise, <see cref="Hotspot.Entered"/> would also be
+    /// raised when a character leaves that volume.
     /// </summary>
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>The marker has its normal size where this many UI units cover one metre of the stage.</summary>
@@ -30,7 +30,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
     private Vector3? _initialPosition;
     private int _framesInside;
 
-    /// <summary>The first argument is the player character, and the second one is the NPC.</summary>
+    /// <summary>Raised when the player character reaches the NPC. The first argument is the character, and the second one is the NPC.</summary>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
 
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
@@ -60,10 +60,10 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_isDetecting && StageVisibility.CanPlayVoiceover) Detect();
     }
 
-    /// <summary>Reports a character that is near the NPC, but has not been reported by the hotspot.</summary>
+    /// <summary>Reports a character that is near the NPC, if the hotspot does not report it.</summary>
     /// <remarks>
-    /// After the hotspot has raised <see cref="Hotspot.Entered"/>, it does not raise the event again until the character has been some metres away.
-    /// This method waits a few frames first, in case the hotspot raises the event itself.
+    /// The hotspot raises <see cref="Hotspot.Entered"/> only once while a character stays nearby. This method can report the character again, for example after
+    /// another mission has ended.
     /// </remarks>
     private void Detect()
     {
@@ -81,7 +81,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         if (_initialPosition is not null) OnHotspotEntered();
     }
 
-    /// <summary>Starts to detect characters again. If the player character is already inside the hotspot, it is only reported when it takes a step.</summary>
+    /// <summary>Starts to detect characters again. A player character that is already inside the hotspot is not reported until it takes a step.</summary>
     public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
     public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
@@ -90,7 +90,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character
         && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, character.Transform, Vector3.Zero, 0) ? character.Transform : null;
 
-    /// <remarks>A character that arrives while another view covers the stage is reported when the stage is visible again.</remarks>
+    /// <summary>Raises <see cref="NPCSpotEntered"/>. If another view covers the stage, waits until the stage is visible again.</summary>
     private void OnHotspotEntered()
     {
         if (!StageVisibility.CanPlayVoiceover)

@@ -34,7 +34,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public EventWrapper CollidedToStart { get; } = new();
     public EventWrapper CollidedToComplete { get; } = new();
 
-    /// <summary>True if the player has done the task, so that the next meeting with the NPC completes the mission.</summary>
+    /// <summary>True if the player has done the task, and not only started it. The next meeting with the NPC then completes the mission.</summary>
     /// <remarks>If the character is already near the NPC when this becomes true, the mission is completed immediately.</remarks>
     public bool IsActivityStarted
     {
@@ -56,10 +56,12 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
 
     /// <summary>
-    /// Seconds from the moment when the player character reaches the NPC until <see cref="CollidedToStart"/> or <see cref="CollidedToComplete"/>, if there is
-    /// no cutscene to wait for.
+    /// Used if there is no cutscene: seconds from the moment when the player character reaches the NPC until <see cref="CollidedToStart"/> is raised.
     /// </summary>
     protected abstract float CollidedToStartDelayTime { get; }
+    /// <summary>
+    /// Used if there is no cutscene: seconds from the moment when the player character returns to the NPC until <see cref="CollidedToComplete"/> is raised.
+    /// </summary>
     protected abstract float CollidedToCompleteDelayTime { get; }
     /// <summary>True if the NPC has lost what it asks for. The NPC is then sad until the player brings it back.</summary>
     public abstract bool HasLostSomething { get; }
@@ -117,7 +119,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     }
 
     /// <summary>Call it before this object is destroyed, so that <see cref="NPCSpot"/> is destroyed too.</summary>
-    /// <remarks>Until then, <see cref="NPCSpot"/> is a child of the NPC, which stays in the stage. This method makes it a child of this object again.</remarks>
+    /// <remarks><see cref="NPCSpot"/> is a child of the NPC, which stays in the stage. This method makes it a child of this object again.</remarks>
     public void Cleanup()
     {
         NPCSpot?.Transform.SetParent(Transform);

@@ -12,7 +12,9 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // UI units
     /// <summary>Maximum distance by which the marker moves to the side, as a multiple of half its width.</summary>
-    /// <remarks>It moves if there is no space between the NPC's head and the upper edge of the screen, so that it does not hide the NPC's face.</remarks>
+    /// <remarks>
+    /// The marker moves to the side if there is no space between the NPC's head and the upper edge of the screen. Otherwise, it would hide the NPC's face.
+    /// </remarks>
     private const float SideOffsetFactor = 1.9f;
 
     private readonly TaggedComponentLocator _componentLocator = new();
@@ -45,6 +47,7 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
             marker.Transform.Position = onScreen;
             return;
         }
+        // While the NPC is off the screen, another marker at the edge of the screen may point to the NPC. So this one is hidden.
         if (!CanShow || UIService.IsAllHidden || !IsOnScreen(target.Position) && !IsOnScreen(worldPosition)) marker.SetActive(false);
         else if (!marker.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
@@ -68,9 +71,5 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
         Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.AvoidOccupiedAreas(OnScreenMarker.ClampToScreen(point, half, gui), half);
     }
 
-    /// <summary>Returns whether a point is on the screen.</summary>
-    /// <remarks>
-    /// The marker above an NPC is hidden while the NPC is off the screen, because a different marker at the screen edge may point to the NPC.
-    /// </remarks>
     private bool IsOnScreen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

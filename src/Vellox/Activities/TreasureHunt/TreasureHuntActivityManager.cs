@@ -9,8 +9,8 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>A mission in which an NPC has lost an item. The player searches for it and brings it back.</summary>
 /// <remarks>
-/// During the search, the player hears encouragement now and then, and a hint after a while.
-/// After the cooldown, the NPC stands elsewhere and has lost another item.
+/// While the player searches, voiceovers give encouragement and, after a while, a hint. After the cooldown, the NPC stands at another position and has lost
+/// another item.
 /// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {

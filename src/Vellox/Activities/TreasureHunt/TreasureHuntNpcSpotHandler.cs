@@ -17,7 +17,9 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     public Texture? ItemIcon { get; set; }
     /// <summary>Name of the voiceover in which the NPC says what it has lost.</summary>
-    /// <remarks>This is always the name of the version for mares. If the NPC is a stallion, the name of the version for stallions is derived from it.</remarks>
+    /// <remarks>
+    /// Always the name of the voiceover for mares, even if the NPC is a stallion. The name of the voiceover for stallions is derived from it.
+    /// </remarks>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 

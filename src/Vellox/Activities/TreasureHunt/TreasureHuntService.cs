@@ -34,10 +34,10 @@ public interface ITreasureHuntService : IActivityService
 }
 
 /// <summary>Creates the treasure hunts of a stage. Each visit to the stage has new hunts.</summary>
-/// <remarks>First loads the items that can be lost in the stage, and the NPCs that may have lost them.</remarks>
+/// <remarks>The hunts are created after all NPCs and all items that can be lost have loaded.</remarks>
 public sealed class TreasureHuntService : ITreasureHuntService
 {
-    /// <summary>Content folder with the <see cref="TreasureHuntData"/> of each stage. The file has the name of the location.</summary>
+    /// <summary>Content folder of the <see cref="TreasureHuntData"/> files. Each file has the name of its location.</summary>
     private const string DataFolder = "Quests/Hunts/";
 
     // A new position for an NPC has to be free and off the screen. After MaxAttemptsOffScreen attempts, it may also be on the screen.

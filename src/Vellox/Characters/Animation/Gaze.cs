@@ -41,8 +41,8 @@ public sealed class Gaze : Component
 
     /// <summary>Rotates a bone in addition to its animation.</summary>
     /// <remarks>
-    /// Each rotation starts from the one that the animation has set last, not from the current rotation of the bone.
-    /// Otherwise, the rotations would add up whenever the animation does not move the bone.
+    /// In each frame, the rotation is added to the last pose of the animation. If it were added to the current pose, the bone would keep turning while the
+    /// animation does not move it.
     /// </remarks>
     private struct AdditiveRotation
     {

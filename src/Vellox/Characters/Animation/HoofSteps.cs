@@ -19,7 +19,7 @@ public sealed class HoofSound
 public sealed class HoofSteps : Component
 {
     private const float RayHeight = 0.5f;                   // metres
-    private const float MaxPitchChange = 0.05f;             // as a factor
+    private const float MaxPitchChange = 0.05f;             // up to 5 % higher or lower
 
     /// <summary>The first entry that matches the ground is used.</summary>
     [Authored] private HoofSound[] _sounds = [];
@@ -50,7 +50,7 @@ public sealed class HoofSteps : Component
     }
 
     /// <summary>
-    /// Returns the kind of ground, such as stone or sand, that the mesh of the ground stores at the vertex nearest to the hit. Returns -1 if the mesh stores
+    /// Returns the material of the ground, as described at <see cref="HoofSound.Surface"/>, at the vertex nearest to the hit. Returns -1 if the mesh stores
     /// none.
     /// </summary>
     private static int SurfaceAt(Hit hit)

@@ -12,8 +12,8 @@ public interface IApproachTarget
 
     /// <summary>Called when the player taps the marker on the screen. Returns true if the tap has activated another character.</summary>
     /// <remarks>
-    /// This happens if the marker shows the face of a character that is not active. Any other marker returns false, and the tap sends the active character
-    /// here.
+    /// A marker with the face of an inactive character activates that character and returns true.
+    /// Any other marker returns false, and the tap sends the active character to this object.
     /// </remarks>
     bool CallCharacter() => false;
 }

@@ -5,7 +5,7 @@ public sealed class MarkWhenOccluded : Component
 {
     private const float CheckInterval = 0.5f;               // seconds
 
-    /// <summary>The part of this object that is checked for occlusion. In metres, relative to the position of the object.</summary>
+    /// <summary>The box that is checked for occlusion. In metres, relative to the position of this object.</summary>
     private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));
 
     [Authored] private MarkerTarget _target = null!;

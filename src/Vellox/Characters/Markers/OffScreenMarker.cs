@@ -145,7 +145,9 @@ public class OffScreenMarker : Marker
         return Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max)) is var corner && corner.X <= screen.X && corner.Y <= screen.Y;
     }
 
-    /// <summary>Returns a position on the preferred side of an occupied area. If that position is off the screen, returns one on the other side.</summary>
+    /// <summary>
+    /// Returns a position beside an occupied area, on the preferred side. If that position is off the screen, returns the one on the other side.
+    /// </summary>
     private static float PositionBeside(bool preferHigh, float high, float low, float limit) =>
         preferHigh ? high >= limit ? low : high : low <= -limit ? high : low;
 }

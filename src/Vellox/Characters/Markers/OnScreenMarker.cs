@@ -40,15 +40,15 @@ public class OnScreenMarker : Marker
     }
 
     /// <summary>Moves a marker that would be hidden by the controls or by a marker at the edge of the screen.</summary>
-    /// <remarks>The marker moves towards the middle of the screen, either horizontally or vertically, whichever distance is shorter.</remarks>
+    /// <remarks>A marker that would be hidden moves towards the middle of the screen: horizontally or vertically, whichever distance is shorter.</remarks>
     internal static Vector2 AvoidOccupiedAreas(Vector2 position, Vector2 halfSize)
     {
         position = AvoidOffScreenMarkers(position, halfSize);
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
         var besideMarkers = position;
         foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
-        // If the controls have pushed this marker onto a marker at the edge of the screen, it has to move again, but in the other direction:
-        // vertically if it was pushed horizontally, and horizontally if it was pushed vertically.
+        // This marker may have moved away from the controls and onto a marker at the edge of the screen.
+        // Then it moves once more, along the other axis.
         return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 

@@ -3,7 +3,7 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Checks whether the player can see an object, or whether a house, a stall or a character hides it.</summary>
 internal static class VisibilityChecks
 {
-    /// <summary>Approximate distance of the camera from the player character, and height of the point at which the camera looks, in metres.</summary>
+    /// <summary>Approximate distance in metres from the camera to the player character, and from the ground to the point at which the camera looks.</summary>
     private const float CameraDistance = 13, TargetHeight = 1;
     private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
     private const int Corners = 4;
@@ -14,7 +14,7 @@ internal static class VisibilityChecks
     /// <summary>Where the player character may stand in front of an object: straight ahead and to both sides. In metres, relative to the object.</summary>
     private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
     /// <summary>The five points of an object that are checked to find out whether it is visible: four near its corners, and its centre.</summary>
-    /// <remarks>Relative to the centre, as fractions of the object's size.</remarks>
+    /// <remarks>Each point is relative to the centre of the object, as a fraction of the object's size.</remarks>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[16];
@@ -39,8 +39,8 @@ internal static class VisibilityChecks
 
     /// <summary>Returns whether an object is in view and nothing hides most of it.</summary>
     /// <remarks>
-    /// No collider may be in front of the object, and meshes may hide at most two of five points of its bounding box.
-    /// The meshes are checked because flowers, for example, have no collider but can hide most of an object.
+    /// Colliders may hide at most one corner of the object, and meshes at most two of its five points. The meshes are checked because flowers, for example,
+    /// have no collider but can hide most of an object.
     /// </remarks>
     public static bool IsVisible(Box bounds, Transform self) =>
         IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()) > 2);
@@ -58,7 +58,7 @@ internal static class VisibilityChecks
     // ---- From other camera positions ----
 
     /// <summary>Returns whether the player will see enough of an object when the player character stands in front of it.</summary>
-    /// <remarks>Enough means at least two of five points: the four corners and the centre of the object.</remarks>
+    /// <remarks>At least two of five points of the object have to be visible: its four corners and its centre.</remarks>
     public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
         if (Camera.Main is not { } camera) return true;
@@ -85,7 +85,7 @@ internal static class VisibilityChecks
     /// <remarks>
     /// Checks the rendered meshes instead of the colliders, because meshes that have moved or are swaying can hide a point where there is no collider.
     /// </remarks>
-    /// <param name="sight">Decides which houses and other objects are transparent because they hide the player character. Null if none are.</param>
+    /// <param name="sight">Makes houses and other objects transparent where they hide the player character. Null if no object is transparent.</param>
     private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, KeepInSight? sight)
     {
         uint visible = (1u << s_points.Length) - 1;         // one bit for each point

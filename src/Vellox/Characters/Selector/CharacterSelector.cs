@@ -36,7 +36,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
     /// <summary>Invisible touch target behind the buttons, enabled for a moment after a character switch.</summary>
-    /// <remarks>Without it, a second tap on a button that has just disappeared would reach the world.</remarks>
+    /// <remarks>Without this object, a second tap on a button that has just disappeared would hit the stage.</remarks>
     [Authored] private Image? _touchBlocker = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
@@ -120,7 +120,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _isInService = true;
     }
 
-    /// <summary>Updates the buttons to the active character. It may have changed while this component was disabled, so the change is not animated.</summary>
+    /// <summary>Shows the button of the active character, or all buttons if no character is active. Does not play an animation.</summary>
     private void ShowActiveCharacter()
     {
         Sort();
@@ -213,8 +213,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     /// <summary>Collapses the tray when the player touches the area around it.</summary>
     /// <remarks>
-    /// Touches are ignored until all buttons are shown.
-    /// They are also ignored for a moment after the tap that has expanded the tray, because the player may have tapped twice or with several fingers.
+    /// Ignores touches while the buttons appear, and for a moment after the tap that has expanded the tray: the player may have tapped twice or with several
+    /// fingers.
     /// </remarks>
     public void OnCloseTouched()
     {

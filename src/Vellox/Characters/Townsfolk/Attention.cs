@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Trotlings;
 
 /// <summary>Makes an NPC look at the player character while that character is near.</summary>
 /// <remarks>
-/// At other times, the NPC looks at its chat partner, if it has one. A sad NPC also looks at the camera, to ask the player for help.
+/// While the player character is not near, the NPC looks at its chat partner, if it has one. A sad NPC also looks at the camera, to ask the player for help.
 /// </remarks>
 public sealed class Attention : Component
 {

@@ -43,8 +43,8 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        // An inactive object has already stopped speaking, because its animator has been reset.
-        // The animator would keep a trigger that is set now, and stop the speaking animation of the next greeting.
+        // If the object is inactive, its animator has been reset, so the NPC has already stopped speaking.
+        // A trigger that is set now would stay set, and stop the speaking animation of the next greeting.
         if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();
     }

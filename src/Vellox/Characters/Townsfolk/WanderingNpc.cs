@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Trotlings;
 
 /// <summary>An NPC that walks around between the positions of a <see cref="Promenade"/>, looks at the sights, and chats with other NPCs.</summary>
 /// <remarks>
-/// It waits for a player character that comes to greet it, and steps aside for one that wants to pass.
+/// The NPC waits for a player character that comes to greet it, and steps aside for one that wants to pass.
 /// It avoids every <see cref="NpcExclusionZone"/>.
 /// </remarks>
 public sealed class WanderingNpc : Component
@@ -17,7 +17,7 @@ public sealed class WanderingNpc : Component
     private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for other characters in its way
     private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
     private const float ChatDistance = 2;                   // metres
-    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres; free space to the side and ahead without which the player character can't pass an NPC
+    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead of a walking player character, in which an NPC blocks the path
     private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that NPCs keep free around the player character, and in front of the camera
     private const float TurnSpeed = 160;                    // degrees per second
 
@@ -93,10 +93,7 @@ public sealed class WanderingNpc : Component
         NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
     /// <summary>Returns whether the NPC is about to walk into the player character.</summary>
-    /// <remarks>
-    /// Checks the destination as well, because the velocity can be misleading:
-    /// an NPC that was facing the player character starts to walk in that direction, even if its path leads elsewhere.
-    /// </remarks>
+    /// <remarks>Checks the destination as well as the velocity. An NPC first walks in the direction that it faces, even if its path leads elsewhere.</remarks>
     private bool IsWalkingInto(Navigator player)
     {
         var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
@@ -179,7 +176,7 @@ public sealed class WanderingNpc : Component
     private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
     /// <summary>Returns whether the NPC overlaps another character or has its head in a wall, and can move to a free position.</summary>
-    /// <remarks>This can happen after the NPC has stepped aside, or when the player character comes very close.</remarks>
+    /// <remarks>An NPC can be cramped after it has stepped aside, or when the player character comes very close.</remarks>
     /// <param name="target">
     /// A free position a few steps away. If the player character is too close, a position from which the NPC can face it at a normal distance.
     /// </param>
@@ -298,7 +295,9 @@ public sealed class WanderingNpc : Component
     private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
 
     /// <summary>Returns whether the NPC waits for the player character. Ignores a player character that is controlled by a cutscene.</summary>
-    /// <remarks>The NPC only waits for a limited time, so that a player character that just stands there cannot stop the whole town.</remarks>
+    /// <remarks>
+    /// The NPC waits for at most <see cref="MaxAttentionTime"/> seconds. Otherwise, a player character that does not move could stop the whole town.
+    /// </remarks>
     private bool IsAttendingTo(Navigator? player)
     {
         if (player == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(player))

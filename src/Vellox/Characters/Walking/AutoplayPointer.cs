@@ -7,12 +7,11 @@ namespace Kestry.Characters;
 public sealed class AutoplayPointer
 {
     /// <summary>Distances along the path, in metres. Autoplay tries them in this order until it finds a point where a touch reaches the ground.</summary>
-    /// <remarks>At some points, another character may hide the ground or receive the touch.</remarks>
+    /// <remarks>Several distances are needed, because another character may hide the ground or receive the touch.</remarks>
     private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
     /// <summary>Autoplay touches the path at this distance from the character, in metres, if no touch can reach the ground.</summary>
     /// <remarks>
-    /// For example, an open tray may hide the ground. A tap this close to the character closes the tray.
-    /// A tap further away could hit a button of the tray.
+    /// An open tray may hide the ground, for example. A tap this close to the character closes the tray, but a tap further away could hit a button of the tray.
     /// </remarks>
     private const float NearDistance = 0.8f;
     /// <summary>Distance in metres at which a position counts as reached.</summary>
@@ -51,7 +50,7 @@ public sealed class AutoplayPointer
         for (int i = 0; i < DirectionCount; i++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * ArrivalDistance, Maths.Rotation(360f / DirectionCount * i, Vector3.UnitY));
     }
 
-    /// <summary>Returns points around the character that a simulated player can touch if an object such as a tree hides the whole path.</summary>
+    /// <summary>Returns points around the character that autoplay can touch instead of the path, if a tree, for example, hides the whole path.</summary>
     /// <remarks>
     /// The points nearest to the target are first.
     /// All points bring the character closer to the target, so that it does not walk back and forth forever.

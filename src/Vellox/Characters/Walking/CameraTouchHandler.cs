@@ -14,15 +14,13 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private const float MaxMeshDistance = 0.25f;
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>
-    /// The search for this ground begins at the touched object and continues towards the camera, up to this distance and in steps of this size.
-    /// Both are in metres.
+    /// The search for this ground starts at the touched object and continues towards the camera. Both values are in metres.
     /// </remarks>
     private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
-    /// <summary>In metres. Used while the player holds a touch at a point where the character cannot walk.</summary>
-    /// <remarks>
-    /// The character first continues to its previous destination.
-    /// When the rest of that path is shorter than this, the character gets a new destination near the touched point.
-    /// </remarks>
+    /// <summary>
+    /// If the player holds a touch where the character cannot walk, the character first continues on its current path. When less than this many metres are
+    /// left, it gets a new destination near the touched point.
+    /// </summary>
     private const float MinRemainingDistance = 1;
     /// <summary>A touch on the sky sends the character towards a point that is this many metres away from the camera.</summary>
     private const float SkyDistance = 40;
@@ -78,7 +76,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     // ---- Collider ----
 
-    /// <summary>Adapts the collider to the near plane of the camera.</summary>
+    /// <summary>Makes the collider fill the near plane of the camera, so that every touch hits it.</summary>
     public void RefreshCollider()
     {
         if (_camera == null || _collider == null) return;
@@ -131,7 +129,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     /// <summary>The character continues to its destination.</summary>
     public void FingerCancel(TouchEvent touch) => EndTouch();
 
-    /// <summary>Also hides the marker at the touched position.</summary>
+    /// <summary>Ends the touch, and hides the marker at the touched position.</summary>
     private void EndTouch()
     {
         if (_isTouchActive && ActiveNavigator?.Target is { } target)
@@ -158,9 +156,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     }
 
     /// <summary>Lets the character react if it cannot reach the touched position, so that no tap is without effect.</summary>
-    /// <remarks>
-    /// A sitting character does not need this, because it gets up at any touch. A character that is controlled by a cutscene does not react.
-    /// </remarks>
+    /// <remarks>Has no effect on a sitting character, which gets up at any touch, or on a character that is controlled by a cutscene.</remarks>
     private void ReactIfUnreachable(ICharacterNavigator navigator, Vector2 touchedPoint)
     {
         if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindTouchedPosition(touchedPoint) is { } touchedPosition)
@@ -169,10 +165,8 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
-    /// True while a touch is held to lead the character.
-    /// Such a touch ignores objects such as barrels, because the finger may only be passing over them.
-    /// If the character cannot walk to the touched point, a held touch leads it along the edge of the navigation mesh.
-    /// Otherwise, the character could stop just before an exit.
+    /// True while a touch is held to lead the character. Such a touch ignores objects such as barrels, because the finger may only be passing over them.
+    /// If the touched point can't be reached, the character walks along the edge of the navigation mesh. Otherwise, it could stop just before an exit.
     /// </param>
     private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
@@ -192,7 +186,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     /// <summary>Returns the ground below a touched object, or null if there is no object.</summary>
     /// <remarks>
-    /// Without this, a touch on a roof would send the character to the lawn behind the house.
+    /// If the player touches a roof, the character walks to the ground below it. Without this method, it would walk to the lawn behind the house.
     /// Ignores objects that are transparent because they hide the character.
     /// </remarks>
     private Vector3? FindGroundBelowObject(Ray ray) =>
