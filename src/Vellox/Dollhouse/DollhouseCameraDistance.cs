@@ -11,16 +11,17 @@ public sealed class DollhouseCameraDistance : Component
 {
     private const float SmoothTime = 0.25f;                  // seconds
 
-    /// <summary>Positions relative to the parent, and how far the cameras look down, in degrees.</summary>
+    /// <summary>Position of this object in edit mode and at other times, relative to its parent.</summary>
     [Authored] private Vector3 _editModePosition = default, _closePosition = default;
+    /// <summary>How far the cameras look down, in degrees.</summary>
     [Authored] private float _editModePitch = 0, _closePitch = 0;
 
     [Authored] private DollhouseCameraTouchHandler? _touchHandler = null;
 
-    private float _closeness, _velocity;                     // 0 in edit mode, 1 if close
+    private float _closeness, _velocity;                     // 0 in edit mode, 1 at the close position
     private bool _isEditMode;
 
-    /// <summary>The position of a close camera that is in the middle of the room, in world space.</summary>
+    /// <summary>Position of this object when edit mode is off, in world space.</summary>
     public Vector3 ClosePosition => Transform.Parent?.ToWorld(_closePosition) ?? _closePosition;
 
     protected override void OnEnabled() => Place(1);

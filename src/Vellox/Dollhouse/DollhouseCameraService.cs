@@ -73,7 +73,7 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
         foreach (var handler in _touchHandlers) handler.SetTargetPosition(item);
     }
 
-    /// <summary>Selects the camera mode. Items that are picked up or released while the camera is locked are taken into account when it is unlocked.</summary>
+    /// <summary>Selects the camera mode: locked, following the item that was picked up last, or panned by the player.</summary>
     private void Refresh()
     {
         _heldItems.RemoveAll(static item => item == null);

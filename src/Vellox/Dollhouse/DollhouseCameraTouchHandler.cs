@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>Pans the camera of a room that is wider than the screen, and lets it glide on after a flick.</summary>
 /// <remarks>
-/// Its collider fills the view and receives the touches that nothing else in the room claims.
+/// The collider of this object fills the view and receives the touches that nothing else in the room claims.
 /// Bits of wool fly up where a touch begins, so that every touch has a visible effect.
 /// </remarks>
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
@@ -60,10 +60,12 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void LockTouch() => _isLocked = true;
     public void UnlockTouch() => _isLocked = false;
 
-    /// <summary>Moves the camera to the target. If null, the camera stops where it is.</summary>
+    /// <summary>Moves the camera to the target. If the target is null, the camera stops where it is.</summary>
     public void SetTargetPosition(Transform? newTarget) => SetTargetPosition(Clamp((newTarget ?? _virtualCamera!.Transform).Position.X));
 
-    /// <summary>Moves the camera as close to this X position as its limits allow. If the limits change later, the camera goes on towards it.</summary>
+    /// <summary>
+    /// Moves the camera towards an X position, as far as its limits allow. If the limits change later, the camera moves closer to that position.
+    /// </summary>
     internal void SetTargetPosition(float x)
     {
         _lastDeltaXs.Clear();
@@ -73,7 +75,9 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 
     // ---- Input ----
 
-    /// <summary>Does not pan while a prop or the brush is being dragged. During such a drag, another camera is active and follows the dragged item.</summary>
+    /// <summary>
+    /// Starts to pan the camera, unless a prop or the brush is being dragged. In that case, another camera is active and follows the dragged item.
+    /// </summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
         EmitWool(touch.Position);

@@ -74,7 +74,9 @@ public class DollhouseStage : Stages.Stage
 }
 
 /// <summary>Reports to telemetry what the player did during a visit to the room.</summary>
-/// <remarks>To get the numbers, compares the total counters at the end of the visit with their values at the beginning.</remarks>
+/// <remarks>
+/// The telemetry counters contain the totals of all visits. So the report contains their increase from the beginning to the end of the visit.
+/// </remarks>
 public sealed class DollhouseStageTelemetry
 {
     private static readonly string[] counters =

@@ -1,26 +1,22 @@
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>Switches between the two cameras of a room.</summary>
-/// <remarks>
-/// The player pans one of them by dragging. The other follows the prop or brush that is being dragged.
-/// When a camera takes over, it starts at the position of the other one.
-/// </remarks>
+/// <summary>Switches between the two cameras of a room: one that the player pans, and one that follows the prop or brush that is being dragged.</summary>
+/// <remarks>After a switch, the new camera starts at the position of the previous one.</remarks>
 public sealed class DollhouseVirtualCameraManager : Component
 {
     public enum CameraMode { Locked, FollowObject, FingerDrag }
 
     /// <summary>Seconds.</summary>
     private const float SmoothTime = 0.1f;
-    /// <summary>The view scrolls only while the dragged item is near the left or right edge of the screen, and not faster than this.</summary>
+    /// <summary>While the player drags an item near the left or right edge of the screen, the view scrolls.</summary>
     /// <remarks>
-    /// The width of each edge area is a fraction of the screen width. The maximum speed is in metres per second.
-    /// Without these limits, the room would slip away under the finger.
+    /// <see cref="EdgeWidth"/> is a fraction of the screen width. <see cref="MaxFollowSpeed"/> is in metres per second. Without these limits, the room would
+    /// slip away under the finger.
     /// </remarks>
     private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
     /// <summary>Seconds before an item that was picked up near the edge of the screen starts to scroll the view.</summary>
     /// <remarks>
-    /// Such an item, for example from a tray, is usually on its way to the middle.
-    /// If the item returns to the edge later, the view scrolls without this delay.
+    /// An item that comes from a tray is usually on its way to the middle of the screen. If the player drags it back to the edge, the view scrolls immediately.
     /// </remarks>
     private const float EdgeScrollDelay = 1;
 

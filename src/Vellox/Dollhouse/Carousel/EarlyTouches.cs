@@ -3,10 +3,7 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>The touches that began on a UI element and have not left it since. Such a touch can't drop an object on this element.</summary>
-/// <remarks>
-/// If the touch has dragged a prop out of a tray, the prop is placed in the centre of the screen, not under the finger.
-/// While the panel with the element is hidden or sliding in, touches are compared with the position that the element will have when the panel is open.
-/// </remarks>
+/// <remarks>Touches are compared with the position that the element has when its panel is open, even while the panel is hidden or sliding in.</remarks>
 internal sealed class EarlyTouches
 {
     private readonly HashSet<int> _fingerIds = [];

@@ -4,7 +4,7 @@ namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>Decides whether a press on a tile is a tap, scrolls the tray, or takes the item out of the tray.</summary>
 /// <remarks>
-/// The item is taken out if the press lasts long enough, if the finger moves far enough, or if it moves into <see cref="_dragZone"/>.
+/// An item is taken out if the player holds its tile long enough, drags far enough, or drags into <see cref="_dragZone"/>.
 /// All other events are passed on to the tile and the tray.
 /// </remarks>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
@@ -91,11 +91,8 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (!wasDraggedOut) _onEndDrag.Invoke(e);
     }
 
-    /// <summary>Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it during the current drag.</summary>
-    /// <remarks>
-    /// <see cref="_isDraggedOut"/> is true if it has. When a drag ends, <see cref="OnEndDrag"/> runs first and sets this field to false.
-    /// A tile that was dragged out is therefore also released here.
-    /// </remarks>
+    /// <summary>Releases the tile, unless <see cref="OnHoldTimeElapsed"/> has already released it.</summary>
+    /// <remarks>After a drag, the tile is always released: <see cref="OnEndDrag"/> runs first and sets <see cref="_isDraggedOut"/> to false.</remarks>
     public void OnPointerUp(PointerEvent e)
     {
         bool wasDraggedOut = _isDraggedOut;

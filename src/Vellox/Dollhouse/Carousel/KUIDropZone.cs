@@ -18,8 +18,8 @@ public interface IDropZone
 
 /// <summary>An area of the screen that accepts objects that are dropped on it.</summary>
 /// <remarks>
-/// It receives touches directly from the <see cref="TouchManager"/>, because the events of the event system can be too late:
-/// after a quick touch, they are raised when the object has already been put down.
+/// Touches come directly from the <see cref="TouchManager"/>. The events of the event system would be too late: after a quick touch, they are raised when the
+/// object has already been put down.
 /// </remarks>
 public class KUIDropZone : Component, IDropZone
 {
@@ -59,8 +59,8 @@ public class KUIDropZone : Component, IDropZone
 
     // ---- Touches ----
 
-    /// <summary>Checks the last touch again in each frame, because the zone may slide in under a finger that does not move.</summary>
-    /// <remarks>Also sets <see cref="DraggedItem"/> to null if the player no longer holds that item, for example because the app was paused.</remarks>
+    /// <summary>Checks the last touch again in each frame, because the drop zone may slide in under a finger that does not move.</summary>
+    /// <remarks>Releases <see cref="DraggedItem"/> if the player no longer holds it, for example because the app was paused.</remarks>
     protected override void Update()
     {
         if (DraggedItem is { IsHeld: false }) Leave();
@@ -103,12 +103,13 @@ public class KUIDropZone : Component, IDropZone
     }
 
     protected virtual void OnEntered(IDraggable item) { }
-    /// <summary>Called when the item has left the zone, and also just before it is dropped.</summary>
+    /// <summary>Called when an item has left the drop zone, and also just before an item is dropped.</summary>
     protected virtual void OnItemExited(IDraggable item) { }
     protected virtual void OnDropping(IDraggable item) { }
 
     /// <summary>
-    /// True if the touch is over the zone. If the zone has slid in under a finger, that touch doesn't count until it has left the zone once.
+    /// Returns whether a touch is over the drop zone. If the zone has slid in under the finger, the touch doesn't count until the finger has left the zone
+    /// once.
     /// </summary>
     public bool IsTarget(TouchEvent touch) =>
         !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>The chest that returns props to their trays.</summary>
 /// <remarks>
-/// A prop that is held over it shrinks into the chest, with everything that stands or sits on the prop. The prop grows back if the finger moves on.
+/// A prop that is held over the chest shrinks into it, with everything that stands or sits on the prop. The prop grows back if the finger moves on.
 /// </remarks>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {

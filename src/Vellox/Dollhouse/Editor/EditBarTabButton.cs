@@ -11,13 +11,16 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class EditBarTabButton : Component
 {
     private const float ScrollSpeed = 3000;                  // canvas units per second
-    /// <summary>With fewer earned items than this, the first item is in the middle of the tray when the automatic scroll starts.</summary>
+    /// <summary>
+    /// When a tray is opened for the first time, it scrolls to the item that was earned last. If fewer items than this are earned, the scrolling starts with
+    /// the first item in the middle of the tray.
+    /// </summary>
     private const int MaxItemsToStartScrollInTheMiddle = 9;
 
     /// <summary>ID of the tray that this tab opens. The tray has to be on the same bar as the tab.</summary>
     [Authored] private string _tray = "";
     [Authored] private EditBarTabBadge? _badge = null;
-    /// <summary>Position of the bar's colour in the colour ramp.</summary>
+    /// <summary>Colour of the edit bar while this tab is open, as a position in the colour ramp.</summary>
     [Authored] private float _colorRampValue = 0;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
 

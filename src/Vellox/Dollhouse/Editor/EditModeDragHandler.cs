@@ -4,10 +4,9 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Tracks the touch that drags an item out of a tray. It covers the trays, but lets all touches through.</summary>
+/// <summary>Tracks the touch that drags an item out of a tray. This object covers the trays, but lets all touches through.</summary>
 /// <remarks>
-/// The UI event for this drag may arrive after the touch has ended, because touches are handled before UI events.
-/// Use <see cref="IsFollowing"/> to check whether the touch is still active.
+/// Touches are handled before UI events. So the touch may already have ended when <see cref="Follow"/> is called. Use <see cref="IsFollowing"/> to check this.
 /// </remarks>
 public sealed class EditModeDragHandler : Component, ITouchable
 {

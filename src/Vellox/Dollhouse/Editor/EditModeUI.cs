@@ -14,7 +14,7 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays.</summary>
-/// <remarks>While a prop or the brush is being dragged, the chest is shown instead of the bar.</remarks>
+/// <remarks>While a prop or the brush is being dragged, the bar with the trays is hidden and the chest is visible.</remarks>
 public sealed class EditModeUI : Component
 {
     public const string CharacterTabInventoryId = "Character", FurnitureTabInventoryId = "Furniture", TextureTabInventoryId = "Texture";
@@ -33,7 +33,7 @@ public sealed class EditModeUI : Component
     private readonly EditStatistics _period = new();
     private IDollhouseService? _dollhouseService;
     /// <summary>The item that the player is taking out of a tray, and the collection from which it was removed.</summary>
-    /// <remarks>The item is null for characters, because they are never removed from their collection.</remarks>
+    /// <remarks>Item is null if the player takes out a character, because characters are never removed from their collection.</remarks>
     private (ItemCollection Tray, IItem? Item)? _pendingItem;
     private bool _editBarOpen;
     private Tween? _shake;

@@ -91,7 +91,7 @@ public sealed class EditModeUIAnimator : Component
         if (playAudio) PlayUISFX(_sfxUITabSelect);
     }
 
-    /// <summary>Shows or hides the icon for an empty tray. Call it again when the content has changed.</summary>
+    /// <summary>Shows an icon if the open tray is empty. Call this method again when the content of the tray has changed.</summary>
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
     private void UpdateBarColour()
@@ -103,8 +103,8 @@ public sealed class EditModeUIAnimator : Component
             _baseMaterial.MainTexture = atlas;
             bar.Material = _baseMaterial;
         }
-        // The shader adds the horizontal texture coordinate of each pixel to the position in the colour ramp.
-        // The texture is an atlas, so these coordinates do not begin at 0. The coordinate of the centre of the sprite is therefore subtracted here.
+        // The shader adds the horizontal texture coordinate of each pixel to this value.
+        // Subtract the coordinate of the sprite's centre, because the sprite can be anywhere in the atlas.
         _baseMaterial.Set(s_rampPosition, ActiveTab.ColorRampValue - sprite.Rect.Center.X / atlas.Width);
     }
 

@@ -5,7 +5,7 @@ using EventValue = Kestry.Vellox.Telemetry.EventTelemetry.EventPropertyValue;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>Counts what the player places and removes while the edit bar is open, and reports the totals when it is closed.</summary>
-/// <remarks>Items that are placed for the first time ever are also reported by ID.</remarks>
+/// <remarks>Reports the ID of an item only when the player places it for the first time ever.</remarks>
 internal sealed class EditStatistics
 {
     private const string ItemPlacementExtension = "_WAS_PLACED";

@@ -20,7 +20,7 @@ public interface IPaintable
 }
 
 /// <summary>A surface that can be painted with a pattern, such as a wall, the floor, or the cloth of a sofa.</summary>
-/// <remarks>It shows a preview while the brush is held over it, and can be restored to its original look.</remarks>
+/// <remarks>The surface shows a preview while the brush is held over it, and can be restored to its original look.</remarks>
 public abstract class PaintableTarget : Component
 {
     public enum TargetTexture { MainTexture, TilingTexture }

@@ -104,7 +104,7 @@ public class CharacterPropFurniture : Component
     }
 
     /// <summary>Removes all characters when the furniture returns to its tray.</summary>
-    /// <remarks>Also clears the saved seats. If they were kept, the characters would be moved onto the furniture when it is placed again.</remarks>
+    /// <remarks>Saves that the seats are empty. Otherwise, the characters would be moved onto the furniture when it is placed again.</remarks>
     internal List<FurniturePlacementAnimatedProp> RemoveAll()
     {
         var all = GetCharacterProps();

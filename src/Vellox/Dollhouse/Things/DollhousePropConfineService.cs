@@ -16,7 +16,7 @@ public interface IDollhousePropConfineService
     Vector3 GetOffsetInside(Box prop);
     /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();
-    /// <summary>True if the wall under the finger is less than a metre from the position.</summary>
+    /// <summary>Returns whether the wall at the touched position is less than a metre away from the given position.</summary>
     bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera);
 }
 

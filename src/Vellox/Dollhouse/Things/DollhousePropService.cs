@@ -143,7 +143,7 @@ public sealed class DollhousePropService : IDollhousePropService
             }
             catch (Exception)
             {
-                // The save file of this prop is unreadable. The prop can't be restored, because only this file contains its room and its position.
+                // Skip this prop. Its save file is unreadable, and only this file contains its room and its position.
             }
             if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
         }
@@ -236,7 +236,7 @@ public sealed class DollhousePropService : IDollhousePropService
         SaveList();
     }
 
-    /// <summary>Includes props that are still loading, or could not be loaded this time.</summary>
+    /// <remarks>The list includes props that are still loading, and props that could not be loaded this time.</remarks>
     public void SaveList()
     {
         if (!CanSaveData) return;

@@ -17,9 +17,7 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>
-    /// Enables the props behind this object again. A touch on this object disables them until it ends, and the current touch may not have ended yet.
-    /// </summary>
+    /// <summary>Makes the props behind this object touchable again, in case this object is disabled during a touch.</summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();

@@ -2,7 +2,7 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Props;
 
-// Rotation, highlighting and painting.
+// This file contains the methods that rotate, highlight and paint the prop.
 public partial class EditModeProp
 {
     private const float SecondsBetweenShakes = 1.2f;
@@ -72,7 +72,7 @@ public partial class EditModeProp
 
     public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? pulse : null);
 
-    /// <summary>Tints the prop red. It also shakes again and again, for players who can't tell red from other colours.</summary>
+    /// <summary>Tints the prop red or removes the tint. A red prop also shakes again and again, for players who can't tell red from other colours.</summary>
     public void SetRedTintStatus(bool tinted)
     {
         SetPropertyBlock(tinted ? red : null);

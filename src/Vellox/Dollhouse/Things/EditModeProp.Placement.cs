@@ -28,13 +28,13 @@ public partial class EditModeProp
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
     private (Box Shape, bool IsCharacter)[] _otherProps = [];
-    /// <summary>The positions from which the player sees the room: the current one in edit mode, and a closer and lower one afterwards.</summary>
+    /// <summary>The current position of the camera, and the closer one to which it moves when edit mode ends.</summary>
     private Vector3[] _cameraPositions = [];
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
-    /// <summary>True if the player has not chosen a position for the prop.</summary>
+    /// <summary>True if the player has not chosen a position for the prop, for example after a tap on its tile in a tray.</summary>
     /// <remarks>
-    /// The prop is then placed where it is visible and hides no character. If there is no such position, it is placed at the nearest free one.
+    /// Such a prop is placed where it is visible and hides no character. If there is no such position, it is placed at the nearest free one.
     /// </remarks>
     public bool IsAutoPlaced
     {
@@ -49,8 +49,10 @@ public partial class EditModeProp
 
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
-    /// <summary>True if the floor is directly below the prop, even if this is the front edge of the floor, where props can't stand.</summary>
-    /// <remarks>A prop that is released above the front edge is moved a little further into the room, instead of returning to its starting position.</remarks>
+    /// <summary>
+    /// True if the floor is directly below the prop. This includes the front edge of the floor, where props can't stand: a prop that is released there moves a
+    /// little further into the room.
+    /// </summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
@@ -106,7 +108,10 @@ public partial class EditModeProp
         }
     }
 
-    /// <summary>Begins with the nearest positions. Searches the whole room, which is small, unless the radius is <see cref="MaxStepAside"/>.</summary>
+    /// <summary>
+    /// Moves the prop to the nearest free position, or returns false if there is none.
+    /// Searches the whole room, which is small, unless the radius is <see cref="MaxStepAside"/>.
+    /// </summary>
     protected override bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
         if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
@@ -129,7 +134,9 @@ public partial class EditModeProp
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
     /// <summary>True if a finger can touch the prop at this point without also touching a tray.</summary>
-    /// <remarks>False in gaps that are narrower than a finger, such as the gap between the edge of the screen and the first tile of a tray.</remarks>
+    /// <remarks>
+    /// False if the point is in a gap that is narrower than a finger, for example between the edge of the screen and the first tile of a tray.
+    /// </remarks>
     private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
         var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));

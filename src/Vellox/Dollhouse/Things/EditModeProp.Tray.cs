@@ -11,7 +11,9 @@ namespace Kestry.Vellox.Props;
 public partial class EditModeProp
 {
     /// <summary>ID of the collection of characters.</summary>
-    /// <remarks>Characters stay in their tray when they are put into the room, unlike furniture. So they must not be added to it when they come back.</remarks>
+    /// <remarks>
+    /// Unlike furniture, a character stays in its tray while it is in the room. So it must not be added to the tray again when it leaves the room.
+    /// </remarks>
     private const string CharacterCollection = "Character";
 
     // ---- Saving ----

@@ -32,7 +32,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
     private bool _isFromTray, _isReturningToTray;
-    private Vector3 _refusedPosition;                           // where the prop was when it refused a touch; DraggableComponent still moves the prop, which is then put back here
+    private Vector3 _refusedPosition;                           // where a prop that can't be dragged has to stay, although DraggableComponent moves it
     private Tween? _shake;
     private TouchEvent _press;
     private double _touchStart;
@@ -125,7 +125,8 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     /// <summary>True if another prop is visible under the finger. That prop takes precedence, since this one can be touched elsewhere.</summary>
     /// <remarks>
-    /// The collider of furniture is a box as high as its highest part. So it also covers smaller props behind the furniture, and characters that sit on it.
+    /// The collider of furniture is a box as high as its highest part. So a touch can hit the box although the finger is on a smaller prop behind the
+    /// furniture, or on a character that sits on it.
     /// </remarks>
     private bool IsMeantForAnotherProp(TouchEvent touch)
     {

@@ -48,19 +48,19 @@ public class DragAnimationEditModeProp : EditModeProp
 }
 
 /// <summary>A character that can be placed in the room like a prop.</summary>
-/// <remarks>While the player holds it over a free seat, the character sits down there. It stays on the seat if the player releases it.</remarks>
+/// <remarks>If the player holds a character over a free seat, the character sits down there. It stays on the seat when the player releases it.</remarks>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     private const float ExitRotationTweenDuration = 0.3f;
     /// <summary>
-    /// Metres. A character that can't stand where it is held sits down on a free seat within this distance. The second value applies if the character can only
-    /// be put on a seat.
+    /// Metres. If a dragged character can't stand at its position, it sits down on a free seat within this distance. The longer distance is for characters that
+    /// can only be put on a seat.
     /// </summary>
     private const float MaxSeatDistance = 0.8f, MaxRequiredSeatDistance = 1.6f;
     /// <summary>
     /// Heights above the feet of a held character, in metres. At each height, a ray from the camera through the character searches for a seat.
     /// </summary>
-    /// <remarks>There are several heights because the finger may hold the character by its feet or by its body.</remarks>
+    /// <remarks>Several heights are checked, because the finger may hold the character by its feet or by its body.</remarks>
     private static readonly float[] gripHeights = [0.05f, 0.5f];
 
     private static readonly Hit[] _hits = new Hit[16];
@@ -200,7 +200,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
     /// <summary>If the character was picked up from a seat, makes it sit there again.</summary>
-    /// <remarks>If only its position was restored, the character would hang in the air as soon as the furniture is moved.</remarks>
+    /// <remarks>Restores the seat and not only the position. Otherwise, the character would hang in the air as soon as the furniture is moved.</remarks>
     public override void ReturnToCachedPosition()
     {
         if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
@@ -247,9 +247,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         _furniture!.OnArrived(this, _isRestored);
     }
 
-    /// <summary>
-    /// Places the character on its seat. If it is still moving there, places it at the current point between its start position and the seat.
-    /// </summary>
+    /// <summary>Places the character on its seat, or between its start position and the seat if it is still on its way.</summary>
     internal void StayOnSeat()
     {
         if (_anchor == null || Proxy is not { } proxy) return;
