@@ -18,6 +18,7 @@ public sealed class CloudConfiguration : FilterableConfiguration
     public string TargetUrl { get; private set; } = DefaultUrl;
     /// <summary>Address of the service's test environment. For reference only: to connect to it, set <see cref="TargetUrl"/> to this address.</summary>
     public string StagingUrl { get; private set; } = "";
+    /// <summary>Name of the service's table that lists the IDs of all users.</summary>
     public string AccountTable { get; private set; } = "KestryAccountIDs";
     public bool DebugLogging { get; private set; }
 

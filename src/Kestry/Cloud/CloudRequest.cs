@@ -17,6 +17,7 @@ public sealed record CloudRequestError(string ErrorMessage, WebResult Result, lo
 }
 
 /// <summary>Sends requests to the account service. The callbacks run in a later frame, or immediately if there is nothing to send.</summary>
+/// <remarks>The parameter "userId" is the public ID, which is sufficient to read the user's values. Uploading values also requires the private ID.</remarks>
 public static class CloudRequest
 {
     private const string ReadOperation = "read", UpdateOperation = "update";

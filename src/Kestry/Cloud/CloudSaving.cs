@@ -15,6 +15,7 @@ public sealed partial class CloudSaving : ICloudSaving
     public const string LogTag = "CloudSaving";
 
     private const string ReadOccurredKey = "CloudSaveReadHasOccurred", ForceSyncKey = "CloudSavingForceSyncRequested", SendLocalDataKey = "SendLocalCloudDataOnLaunch";
+    /// <summary>Key of a saved value that has to be true before a user without a public ID can get one. Only remote configuration sets it.</summary>
     private const string ActiveKey = "com.kestry.saving.cloud.CloudSavingActive";
 
     private readonly CloudSavingLogger _logger = new(LogTag);
@@ -31,6 +32,7 @@ public sealed partial class CloudSaving : ICloudSaving
     public bool IsUserValidated => _isUserValidated;
 
     /// <summary>Raised when the initial download is finished. If it already is, new handlers are called immediately.</summary>
+    /// <remarks>Not raised if the download is skipped because the user has received a new public ID, for which the service has no values yet.</remarks>
     public event Action? ReadComplete
     {
         add

@@ -166,6 +166,7 @@ public sealed class Dashboard : Component
 
     // ---- The active tab ----
 
+    /// <summary>Shows a tab, and adds a button for it if there is none. If the templates are still loading, the tab is shown after that.</summary>
     public void LoadContent(string name) => LoadContent(GetContent(name));
 
     public void LoadContent(IContent? tab)

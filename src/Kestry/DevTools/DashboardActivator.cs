@@ -78,6 +78,7 @@ public sealed class DashboardActivator : Component
         return isTurned ? position.X >= corner.Y && position.Y >= corner.X : position.X >= corner.X && position.Y >= corner.Y;
     }
 
+    /// <summary>Counts a tap in the corner, and opens the dashboard after the third quick one.</summary>
     public void InputOccurred()
     {
         float now = (float)Clock.Time;

@@ -23,15 +23,18 @@ public abstract class TelemetryService
     // ---- Implemented by each service ----
 
     public abstract string Name { get; }
+    /// <summary>True until the service is ready.</summary>
     public abstract bool CanQueueEvents();
     public abstract bool CanLogEvent(string eventName);
     public abstract void LogEvent(string eventName, Dictionary<string, string>? parameters);
     public abstract void StartTimedEvent(string eventName, Dictionary<string, string>? parameters);
     public abstract void EndTimedEvent(string eventName, Dictionary<string, string>? parameters);
     public abstract void SetUserProperty(string key, string? value);
+    // The next two methods add to the value that the analytics service has stored, and do not replace it.
     public abstract void AddUserProperty(string key, Dictionary<string, string>? parameters);
     public abstract void AppendUserProperty(string key, Dictionary<string, string>? parameters);
     public abstract void RemoveUserProperty(string key);
+    /// <summary>Sends the current values of all properties that were set with <see cref="SetUserProperty"/>.</summary>
     public abstract void UpdateUserProperties();
 
     // ---- Shared by all services ----
@@ -95,11 +98,13 @@ public abstract class TelemetryService
         KestryTelemetry.LogEvent("NewInstall", new() { ["NEW_INSTALL_DATE"] = Today }, true);
     }
 
+    /// <summary>Logs an event at the first launch after the installation.</summary>
     public void LogFirstLaunchEvent()
     {
         if (SaveManager.IsInstanceNull || !SaveManager.Instance.IsFirstLaunch) return;
         bool isKnown = SaveManager.Instance.ContainsKey(FirstLaunchKey);
         if (!isKnown) KestryTelemetry.LogEvent("FirstLaunch", new() { ["FIRST_LAUNCH_DATE"] = Today }, true);
+        // Other modules read SaveManager.IsFirstLaunch after this call, so the saved value has to stay true until the second launch.
         SaveManager.Instance.Save(FirstLaunchKey, !isKnown);
     }
 

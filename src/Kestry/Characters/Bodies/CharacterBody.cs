@@ -9,6 +9,7 @@ public sealed class CharacterRig : Component
     [Authored] private List<Transform> _mountBones = [];
 
     public SkinnedRenderer? Body => _body;
+    /// <summary>The emblem on the flank.</summary>
     public SkinnedRenderer? FlankGlyph => _flankGlyph;
     public SkinnedRenderer? Eyes => _eyes;
     public List<Transform> MountBones => _mountBones;

@@ -28,6 +28,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public Navigator? Agent => _agent == null ? null : _agent;
     public SceneObject? SceneObject => IsMissing(this) ? null : Object;
     public bool IsControllable { get; set; } = true;
+    // Only an object that holds the character, such as a bench, subscribes to this event.
     public bool IsOnAnchor => Deanchor is not null;
     public NavigationPath? Path { get; private set; }
     public ICharacterNavigatorTarget? Target { get => IsMissing(field) ? null : field; private set; }

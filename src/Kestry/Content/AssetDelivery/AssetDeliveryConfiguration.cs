@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Defines when an asset pack is installed on the device.</summary>
+/// <summary>Defines when an asset pack is installed on the device: never, together with the app, right after the app, or on request.</summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
 /// <summary>Lists the asset packs in the order in which they are downloaded, and the asset groups that are in the common pack.</summary>
@@ -14,7 +14,9 @@ public sealed class AssetDeliveryConfiguration
 
     public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
 
-    /// <summary>Names of the asset groups whose bundles are in the common pack. The names are in lower case.</summary>
+    /// <summary>
+    /// Names of the asset groups whose bundles are in the common pack, <see cref="AssetDeliveryWorker.AddressablePackName"/>. The names are in lower case.
+    /// </summary>
     public List<string> AddressableGroupPacks { get; } = [];
 
     public AssetDeliveryConfiguration()

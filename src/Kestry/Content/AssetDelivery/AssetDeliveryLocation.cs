@@ -8,12 +8,15 @@ public sealed class AssetDeliveryLocation
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];
     private static readonly char[] s_separators = ['\\', '/'];
 
+    /// <summary>The path of the bundle, such as "/data/Packs/cylinder_assets_all.bundle".</summary>
     public string InternalId { get; }
     /// <summary>The bundle's file name.</summary>
     public string PrimaryKey { get; }
     /// <summary>The asset group in the bundle, such as "cylinder" for "cylinder_assets_all.bundle".</summary>
     public string AddressableGroupName { get; }
+    /// <summary>Name of the folder that contains the bundle, such as "Packs" for "/data/Packs/cylinder_assets_all.bundle".</summary>
     public string AssetPackFolderName { get; }
+    /// <summary>The bundle's path relative to <see cref="AssetPackFolderName"/>. Empty if the file name contains no asset group.</summary>
     public string BundleLocationInAssetPack { get; }
 
     public AssetDeliveryLocation(string internalId, string primaryKey)

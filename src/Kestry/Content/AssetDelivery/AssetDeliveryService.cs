@@ -24,7 +24,9 @@ public sealed class AssetDeliveryService : Component, IAssetDeliveryService
     public Bundle? GetAddressableBundle(string bundleName) => _worker!.GetAddressableBundle(bundleName);
 
     public bool IsAssetPack(AssetDeliveryLocation location) => IsAddressableAssetPack(location.AddressableGroupName);
-    public bool IsAddressableAssetPack(string packName) => _config?.IsAddressableGroup(packName) == true;
+    /// <summary>Whether the bundles of an asset group are in the common asset pack.</summary>
+    public bool IsAddressableAssetPack(string groupName) => _config?.IsAddressableGroup(groupName) == true;
+    /// <summary>Whether an asset pack has the same name as this file, without the extension.</summary>
     public bool IsNamedAssetPack(string path) => _config?.AssetPacks.ContainsKey(Path.GetFileNameWithoutExtension(path)) == true;
 
     /// <summary>The asset group of a bundle, such as "cylinder" for "cylinder_assets_all.bundle". Empty if there is none.</summary>

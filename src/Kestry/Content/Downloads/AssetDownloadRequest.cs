@@ -6,6 +6,9 @@ using Kestry.Types.Coroutines;
 
 namespace Kestry.Downloads;
 
+/// <summary>
+/// "ManifestOfflineRequiresDownload" means that a <see cref="ManifestRequest"/> received no valid manifest entry, and so cannot download the content file.
+/// </summary>
 public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
 
 /// <summary>Downloads a content file, unless its current version is already on the device.</summary>

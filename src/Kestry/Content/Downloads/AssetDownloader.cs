@@ -108,6 +108,9 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     // ---- Holding requests back ----
 
+    /// <summary>
+    /// Holds back all requests that would start from now on, until <see cref="ResumeYieldedRequests"/> is called. Running downloads continue.
+    /// </summary>
     public void YieldNewRequests() => IsYieldingRequests = true;
 
     public void ResumeYieldedRequests()
@@ -171,6 +174,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public AssetDownloadRequest? GetRequest(string relativeBundlePath) => Known.FirstOrDefault(request => request is not BulkRequest && request.RelativePath == relativeBundlePath);
     public BulkRequest? GetBulkDownloadRequest(string tag) => Known.OfType<BulkRequest>().FirstOrDefault(request => request.Tag == tag);
 
+    /// <summary>Never returns "Queued" or "Cached": a request in the queue counts as "Downloading", and a finished one as "NotStarted".</summary>
     public AssetDownloadState GetRequestState(string assetPath) => GetRequest(assetPath) switch
     {
         null => AssetDownloadState.NotStarted,

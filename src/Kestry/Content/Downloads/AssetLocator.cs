@@ -17,6 +17,7 @@ public static class AssetLocator
         if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";
         // Development servers on this machine have no certificate, so they can't use HTTPS.
         var scheme = host.IsLoopback ? Uri.UriSchemeHttp : Uri.UriSchemeHttps;
+        // All addresses contain "dev", even those of released versions.
         return $"{scheme}://{RemoteHost}/{App.Version}/dev/{string.Join('/', path.Split('/').Select(Uri.EscapeDataString))}";
     }
 

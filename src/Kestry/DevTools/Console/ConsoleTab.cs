@@ -27,6 +27,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
     protected static List<TEvent> ConsoleEvents { get; } = [];
     /// <summary>Null while the tab is not shown.</summary>
     protected static TLayout? ConsoleLayout { get; private set; }
+    /// <summary>Whether messages are being recorded.</summary>
     public static bool ConsoleIsListening { get; private set; }
 
     public virtual void ActivateConsoleListening() => ConsoleIsListening = true;
@@ -175,7 +176,9 @@ public abstract class ConsoleTabLayout : Component
     public event Action? Updating;
 
     public Button? ClearButton => _clearButton;
+    /// <summary>The input field for the maximum number of messages.</summary>
     public InputField? ConsoleContentLimit => _consoleContentLimit;
+    /// <summary>Determines whether messages are recorded from launch, or only after the tab has been shown.</summary>
     public Toggle? ReceivesInputOnLaunchToggle => _receivesInputOnLaunchToggle;
 
     protected override void Update() => Guard.Raise(Updating);

@@ -13,6 +13,7 @@ public interface IContentElement
 /// <summary>A UI element with a value that the user can change.</summary>
 public interface IContentElement<T>
 {
+    /// <summary>Raised with the new value when the user has changed it.</summary>
     event Action<T>? UpdateStatus;
 }
 

@@ -40,6 +40,7 @@ public sealed class LocalManifestData : ManifestData
 
     /// <summary>True while the latest version is being downloaded.</summary>
     public bool Downloading { get; set; }
+    /// <summary>False if the file still has to be downloaded for the first time.</summary>
     public bool Exists { get; set; }
 
     /// <summary>Copies the values of another entry. If the other entry has no hash or no date, the current one is kept.</summary>

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Names a content file and its latest version on the server.</summary>
+/// <summary>Names a content file and its latest version on the server. Each entry is a file of its own, and not part of a <see cref="Manifest"/>.</summary>
 /// <remarks>When the content file has been downloaded, a copy of this entry is saved beside it. The copy shows which version is on the device.</remarks>
 public sealed class ManifestEntry
 {

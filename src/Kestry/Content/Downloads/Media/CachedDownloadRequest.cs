@@ -46,6 +46,7 @@ public sealed class CachedDownloadRequest
     public double ResponseTime { get; private set; }
     /// <summary>In kilobytes per second.</summary>
     public double DataTransferSpeed { get; private set; }
+    /// <summary>The header "Server" of the response, or "NA" if there is none.</summary>
     public string SeverInfo { get; private set; } = "NA";
 
     /// <summary>Starts the download. If the file is already on this device, <see cref="Completed"/> is raised before this method returns.</summary>

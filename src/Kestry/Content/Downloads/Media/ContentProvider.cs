@@ -177,6 +177,7 @@ public sealed class ContentProvider
     /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>, which names a file that has to be kept.</summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
+    /// <summary>When the app quits, deletes all files in a folder that are no longer needed.</summary>
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
     {
         ArgumentNullException.ThrowIfNull(cleanupCacheRequestInfo);

@@ -13,6 +13,7 @@ public sealed class AssetRequestAttribute(params string[] supportedExtensions) :
 /// <summary>Creates the request for a file, depending on its extension. Apps can add types with an <see cref="AssetRequestAttribute"/>.</summary>
 public static class RequestFactory
 {
+    // The path of the prototypes, which are only cloned and never downloaded.
     private const string CopyInstance = "[COPY INSTANCE]";
 
     private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> s_prototypes = new(CreatePrototypes);
