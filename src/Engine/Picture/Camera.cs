@@ -1,5 +1,6 @@
 namespace Engine;
 
+/// <summary>What a camera clears before it draws. <see cref="ClearMode.Color"/> also clears the depth.</summary>
 public enum ClearMode { Color = 2, Depth = 3, Nothing = 4 }
 
 /// <summary>
@@ -12,7 +13,7 @@ public class Camera : Component
     private static int count;
 
     private float? aspect;
-    private int order;
+    private int order;                                      // number of this camera in the order in which cameras were first enabled
 
     static Camera() => Statics.Resetting += all.Clear;
 
@@ -39,6 +40,7 @@ public class Camera : Component
     [Authored] public Color Background { get; set; } = new(0.81f, 0.9f, 0.9f);
     [Authored] public LayerMask CullingMask { get; set; } = LayerMask.All;
     [Authored] public bool IsMain { get; set; }
+    /// <summary>Only cameras with the value 0, the main display, are drawn on the screen.</summary>
     [Authored] public int TargetDisplay { get; set; }
     [Authored] public RenderTexture? Target { get; set; }
 

@@ -17,7 +17,7 @@ public sealed class KeepInSight : Component
     private const float FadeOutSeconds = 0.2f, FadeInSeconds = 0.4f;
     private const float HoldSeconds = 0.5f;                 // an object stays faded for this time after it last hid the target, so that it does not flicker while the target walks past
     private const float WalkSeconds = 0.25f;                // an object fades in advance if it will hide the target this many seconds from now
-    private const float CutDistance = 3;                    // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
+    private const float JumpDistance = 3;                   // metres; if the camera or the target moves farther in a single frame, objects fade immediately instead of gradually
     private const float MinTargetDistance = 0.35f;          // metres; an object this close to the target is beside it, and does not hide it
     private const float MinSize = 0.7f;                     // metres; smaller meshes are ignored, because they hide too little of the target
     private const float MinTopOffset = 0.2f;                // metres above the centre of the target; lower objects, such as benches and fences, hide only the legs
@@ -106,32 +106,32 @@ public sealed class KeepInSight : Component
     private void Step()
     {
         var target = IsMissing(Target) ? null : Target;
-        bool isCut = false;
+        bool hasJumped = false;
         if (target is not null)
         {
             Vector3 eye = Transform.VisualPosition, center = target.ToWorld(Center);
-            isCut = !ReferenceEquals(target, lastTarget) || Vector3.Distance(eye, lastEye) > CutDistance || Vector3.Distance(center, lastCenter) > CutDistance;
-            var walk = isCut || Clock.Delta <= 0 ? Vector3.Zero : (center - lastCenter) / Clock.Delta * WalkSeconds;
+            hasJumped = !ReferenceEquals(target, lastTarget) || Vector3.Distance(eye, lastEye) > JumpDistance || Vector3.Distance(center, lastCenter) > JumpDistance;
+            var walk = hasJumped || Clock.Delta <= 0 ? Vector3.Zero : (center - lastCenter) / Clock.Delta * WalkSeconds;
             (lastEye, lastCenter) = (eye, center);
-            if (isCut)
+            if (hasJumped)
                 foreach (var occluder in fading) occluder.SecondsToHold = 0;
             // If the camera or the target has jumped, run all checks in this frame. Otherwise run one check per frame, alternately for the current position of
             // the target and for the position that it is walking to.
-            for (int i = isCut ? shifts.Length * 2 : 1; i > 0; i--)
+            for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
             {
                 checks++;
                 FindOccluders(target, center + (checks % 2 == 0 ? walk : Vector3.Zero), shifts[checks / 2 % shifts.Length]);
             }
         }
         lastTarget = target;
-        for (int i = fading.Count - 1; i >= 0; i--) Fade(fading[i], isCut);
+        for (int i = fading.Count - 1; i >= 0; i--) Fade(fading[i], hasJumped);
     }
 
-    private void Fade(Occluder occluder, bool isCut)
+    private void Fade(Occluder occluder, bool hasJumped)
     {
         bool isHiding = occluder.SecondsToHold > 0;
         occluder.SecondsToHold -= Clock.Delta;
-        float change = isCut ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
+        float change = hasJumped ? 1 : Clock.Delta / (isHiding ? FadeOutSeconds : FadeInSeconds);
         occluder.Strength = Math.Clamp(occluder.Strength + (isHiding ? change : -change), 0, 1);
         if (occluder.Strength > 0 && !occluder.Root.IsGone) return;
         fading.Remove(occluder);
@@ -145,7 +145,7 @@ public sealed class KeepInSight : Component
         var sightline = center - lastEye;
         var right = Vector3.Cross(Vector3.UnitY, sightline).Normalized() * Radius;
         for (int i = 0; i < points.Length; i++) points[i] = center + right * (columns[i % columns.Length] + shift) + new Vector3(0, rows[i / columns.Length] * Radius, 0);
-        float maxFraction = 1 - MinTargetDistance / sightline.Length();
+        float maxFraction = 1 - MinTargetDistance / sightline.Length(); // objects beyond this fraction of the way from the camera to the target don't hide it
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;

@@ -39,6 +39,7 @@ public class Material : Asset
             previousValues ??= [];
             for (int i = 0; i < values.Length; i++) previousValues[shader.Properties[i].Id] = values[i];
             values = DefaultValues(value);
+            // Blend factors are not kept, because the new shader determines whether the material is transparent.
             for (int i = 0; i < values.Length; i++)
                 if (value.Properties[i] is var property && !property.Name.EndsWith("Blend", StringComparison.Ordinal) && previousValues.TryGetValue(property.Id, out var kept)) values[i] = kept;
             shader = value;
@@ -51,6 +52,7 @@ public class Material : Asset
 
     /// <summary>The place in the drawing order: materials with lower values are drawn first. Opaque ones usually have 2000, transparent ones 3000.</summary>
     public int Queue { get => queue ?? shader.Queue; set { queue = value; Version++; } }
+    /// <summary>"Opaque" or "Transparent". Has no effect on how the material is drawn.</summary>
     public string RenderTypeTag { get; set { field = value; Version++; } } = "";
 
     /// <summary>True if the background shows through the material. Transparent materials are drawn after all others, the farthest first.</summary>

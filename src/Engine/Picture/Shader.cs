@@ -35,12 +35,14 @@ public sealed class Shader : Asset
     private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
         isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
 
+    // The blend factors are numbers: 0 for zero, 1 for one, 5 for the alpha of the new pixel, and 10 for one minus this alpha.
     private static Shader Define(string name, int queue, float source, float destination, params ReadOnlySpan<ShaderProperty> more) =>
         byName[name] = new Shader(name, queue,
         [
             new("_MainTex"), new("_Color", Color.White), new("_SourceBlend", source), new("_DestinationBlend", destination), .. more
         ]);
 
+    // Only what is between these heights (in world space) is drawn. In the "Clip Width" shaders, they are x positions instead.
     private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
 
     /// <summary>Draws felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.</summary>
@@ -57,14 +59,19 @@ public sealed class Shader : Asset
     public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
     /// <summary>Draws with additive blending, which brightens the background.</summary>
     public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
+    /// <summary>Draws only the left part of a texture. "_FillRatio" is the width of this part, from 0 to 1.</summary>
     public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
+    /// <summary>Multiplies a texture by the colours of a ramp, which "_RampPosition" shifts.</summary>
     public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
+    /// <summary>With the keyword "USE_GRAYSCALE_COLORING", replaces dark, medium and light greys by the outline, base and highlight colour.</summary>
     public static readonly Shader Grayscale = Define("Grayscale", true,
         new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
+    /// <summary>Draws a texture only where the mask "_SrcTex" is opaque.</summary>
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
     /// <summary>Draws only where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
+    /// <summary>Draws a texture with a bright stripe at the position "_ShineLocation", from 0 (left) to 1 (right).</summary>
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
     /// <summary>Marks the area that an object covers, so that <see cref="OutlineFill"/> is only drawn around the object.</summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);

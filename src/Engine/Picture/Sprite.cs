@@ -5,6 +5,7 @@ public sealed class Sprite : Asset
 {
     [Authored] public Texture? Texture { get; set; }
     [Authored] public Rect Rect { get; set; }
+    /// <summary>The point of the sprite that is at the position of its object: (0, 0) is the lower left corner, (1, 1) the upper right one.</summary>
     [Authored] public Vector2 Pivot { get; set; } = new(0.5f);
     [Authored] public float PixelsPerUnit { get; set; } = 1;
     /// <summary>Widths of the left, lower, right and upper border, in pixels. The borders keep their size when the sprite is stretched.</summary>

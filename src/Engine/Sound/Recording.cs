@@ -9,7 +9,7 @@ public sealed class Recording
 
     internal static readonly MemoryCounter MemoryUse = new();
 
-    private readonly object? memoryUse;
+    private readonly object? memoryUse;                     // never read, but its finalizer updates MemoryUse
 
     /// <summary>Null for silence and for long recordings.</summary>
     internal readonly short[]? Samples;
@@ -17,6 +17,7 @@ public sealed class Recording
     internal readonly Func<ISoundReader>? Open;
     internal readonly AudioChunk Beginning;
 
+    /// <summary>The number of samples in each channel.</summary>
     public int Frames { get; }
     public int Channels { get; }
     public int Frequency { get; }
@@ -25,6 +26,7 @@ public sealed class Recording
     public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
 
     /// <summary>Decodes a short recording completely.</summary>
+    /// <param name="outline">A silent recording with the format and length of the sound.</param>
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
 
     /// <summary>Creates a long recording, which is decoded during playback.</summary>

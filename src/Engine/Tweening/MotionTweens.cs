@@ -1,5 +1,6 @@
 namespace Engine;
 
+/// <param name="rotationAt">Returns the new rotation. The arguments are the rotation at the start and the progress.</param>
 internal sealed class TurnTween(Transform transform, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> rotationAt) : Tween(transform, seconds)
 {
     private Quaternion from;
@@ -81,7 +82,7 @@ internal sealed class PathTween : Tween
     private readonly Vector3[] points;                      // the first one is the start position
     private readonly float[] distances;                     // distance along the path from the start to each point
     private readonly bool facesForward;
-    private readonly float speed;
+    private readonly float speed;                           // metres per second, if the tween is speed-based
 
     public PathTween(Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward) : base(transform, seconds)
     {

@@ -36,6 +36,7 @@ internal static class Geometry2D
         return isInside ? point : best;
     }
 
+    /// <summary>Returns the area of a polygon. Negative if its corners are in clockwise order.</summary>
     public static float Area(ReadOnlySpan<Vector2> polygon)
     {
         float twice = 0;

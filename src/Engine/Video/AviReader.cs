@@ -15,7 +15,7 @@ internal sealed class AviReader
     private const int MaxChunks = 1_000_000;                // enough for nine hours of video
 
     private readonly Stream file;
-    private readonly byte[] head = new byte[56];
+    private readonly byte[] head = new byte[56];            // the bytes at the position that was read last; Text and Number return parts of them
     private readonly List<VideoTrack?> streams = [];        // one entry for each stream of the file: its sound track, or null if the stream contains the images
     private int videoStream = -1, chunks;
     private string streamKind = "";
@@ -56,6 +56,8 @@ internal sealed class AviReader
 
     private void Take(string tag, Chunk chunk)
     {
+        // The chunks "strh", "strf" and "strn" contain the header, the format and the name of a stream. The name of a sound stream is its language.
+        // The tags of all chunks with images or sound begin with the index of their stream, as two digits.
         switch (tag)
         {
             case "strh" when chunk.Size >= 48:

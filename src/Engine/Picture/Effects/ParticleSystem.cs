@@ -59,6 +59,7 @@ public sealed class ParticleSystem : Renderer
 
     [Authored] public EmissionShape Shape { get; set; } = EmissionShape.Cone;
     [Authored] public Vector3 ShapePosition { get; set; }
+    /// <summary>The radius of a sphere or circle, the edge lengths of a box, or the diameter of the narrow end of a cone.</summary>
     [Authored] public Vector3 ShapeScale { get; set; } = Vector3.One;
     /// <summary>The angle between the side and the axis of <see cref="EmissionShape.Cone"/>, in degrees. The cone opens along the object's z axis.</summary>
     [Authored] public float ShapeAngle { get; set; } = 25;
@@ -95,6 +96,7 @@ public sealed class ParticleSystem : Renderer
     // ---- Playback ----
 
     public int Count { get; private set; }
+    /// <summary>Seconds since the start of the effect or of its current loop, including <see cref="StartDelay"/>.</summary>
     public float Time { get; private set; }
     public bool IsPaused { get; private set; }
     /// <summary>Whether the effect emits new particles. Also true while it is paused.</summary>

@@ -11,7 +11,7 @@ internal sealed class AudioStream : IThreadPoolWorkItem
     internal static readonly MemoryCounter MemoryUse = new();
 
     private readonly Recording recording;
-    private readonly object[] memoryUse = new object[MaxChunks];
+    private readonly object[] memoryUse = new object[MaxChunks]; // never read, but their finalizers update MemoryUse
     private readonly AudioChunk[] chunks = new AudioChunk[MaxChunks];
     private readonly short[]?[] buffers = new short[MaxChunks][];
     private ISoundReader? reader;
