@@ -19,7 +19,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 {
     private const string Unknown = "XX", NotAvailable = "N/A", IsUserNewKey = "ABTestIsUserNew", IsUserEligibleKey = "ABTestIsUserEligible", NetworkRecordKey = "KestryNetwork";
 
-    private static readonly string[] s_resetPropertiesOnReinstall =
+    private static readonly string[] s_userPropertyNames =
     [
         "ABTEST_DEVICE_LOCATION", "ABTEST_IS_INTERNAL", "ABTEST_IS_USER_ELIGIBLE", "ABTEST_IS_USER_NEW", "ABTEST_IS_USER_REINSTALL", "ABTEST_LANGUAGE", "ABTEST_NAME",
         "ABTEST_STORE_LOCATION", "ABTEST_VARIANT", "ABTEST_AFFECTED_CONFIGS"
@@ -27,7 +27,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     private readonly List<ABTestUserGroup> _userGroups = [];
     private readonly HashSet<string> _markedConfigs = [];
-    private string _existingGroupName = "";
+    private string _existingGroupName = "";                 // name of the group that was saved in an earlier session
     private bool _isExistingGroup, _isLocalValuesSet, _isInternalSet, _isStoreLocationSet;
 
     public override string Key => "ABTest";
@@ -47,9 +47,11 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     /// <summary>The currency code of the store account. Despite its name, it contains no location. The name is only kept for historical reasons.</summary>
     public string StoreLocation { get; set => SetUserProperty("ABTEST_STORE_LOCATION", field = value); } = Unknown;
     public string Language { get; set => SetUserProperty("ABTEST_LANGUAGE", field = value); } = Unknown;
+    /// <summary>True on internal devices, which belong to the publisher.</summary>
     public bool IsInternal { get; set => SetUserProperty("ABTEST_IS_INTERNAL", (field = value).ToString()); }
     public bool IsUserReinstall { get; set => SetUserProperty("ABTEST_IS_USER_REINSTALL", (field = value).ToString()); }
 
+    /// <summary>True if the app was never installed before. A response of the server can change this.</summary>
     public bool IsUserNew
     {
         get;
@@ -71,6 +73,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         }
     } = true;
 
+    /// <summary>Returns whether the information about the user is complete.</summary>
     public bool IsAbInformationAvailable() => _isLocalValuesSet && _isInternalSet && _isStoreLocationSet;
 
     /// <summary>Reads all values that are available without the server.</summary>
@@ -150,7 +153,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
             else DetailsUpdatedEventRequired = true;
         }
         if (!IsUserNew && _userGroups.Count == 0)
-            foreach (var property in s_resetPropertiesOnReinstall) SetUserProperty(property, NotAvailable);
+            foreach (var property in s_userPropertyNames) SetUserProperty(property, NotAvailable);
     }
 
     /// <summary>Excludes the user from A/B tests if the first request of the session fails.</summary>

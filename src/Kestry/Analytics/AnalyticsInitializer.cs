@@ -12,6 +12,7 @@ public sealed class AnalyticsSettings : ModuleSettings
 
     public bool IsSearchAdAttributionEnabled => _isSearchAdAttributionEnabled;
     public string TelemetryConsolePath => _telemetryConsolePath;
+    /// <summary>Not used by this app. <see cref="KestryTelemetry.IsConsoleEnabled"/> determines whether the console is shown.</summary>
     public bool IsTelemetryConsoleEnabled => false;
 }
 

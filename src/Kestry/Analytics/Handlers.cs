@@ -1,12 +1,14 @@
 namespace Kestry.Analytics;
 
 // Implementations of these interfaces receive the telemetry on this device, for example to display it in a developer console.
+// The argument "isWhitelisted" is always true, because only the analytics services have whitelists.
 
 public interface IEventHandler
 {
     void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted);
 }
 
+/// <summary>Receives the names of events that were collected in earlier sessions.</summary>
 public interface ISavedEventHandler
 {
     void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted);

@@ -67,6 +67,7 @@ public static class KestryTelemetry
     public static string EmailRecipient => Configuration.EmailRecipient;
     public static bool IsConsoleEnabled => Configuration.IsConsoleEnabled;
     public static bool IsSearchAdAttributesEnabled => Configuration.IsSearchAdAttributesEnabled;
+    /// <summary>In seconds. Timed events that took longer are discarded.</summary>
     public static int TimerCutoffThreshold => Configuration.TimerCutoff;
 
     // ---- Initialization ----
@@ -140,6 +141,7 @@ public static class KestryTelemetry
         Guard.CallEach(s_timedEventHandlers, handler => handler.OnTimedEventEnded(name, parameters, true));
     }
 
+    /// <summary>Always true, because only the analytics services have whitelists.</summary>
     public static bool IsEventWhitelisted(string name, bool ignoreWhitelist) => true;
 
     // ---- Event names ----
@@ -204,6 +206,7 @@ public static class KestryTelemetry
 
     // ---- Contexts ----
 
+    /// <summary>Called when the player enters a part of the app, such as a view.</summary>
     public static void StartContext(TelemetryContext context) => s_contexts.Push(context);
 
     /// <summary>Ends the innermost context and logs the events that were added to it.</summary>

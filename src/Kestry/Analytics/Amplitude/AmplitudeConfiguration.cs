@@ -4,6 +4,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Analytics.Amplitude;
 
+/// <summary>Settings of the analytics service that receives the telemetry.</summary>
+/// <remarks>
+/// <see cref="DebugLogging"/>, <see cref="TrackSessionEvents"/> and <see cref="TrackingOptions"/> are ignored by <see cref="EventSender"/>.
+/// </remarks>
 public sealed class AmplitudeConfiguration : FilterableConfiguration
 {
     private static readonly string[] s_defaultOptions =
@@ -11,12 +15,14 @@ public sealed class AmplitudeConfiguration : FilterableConfiguration
 
     public override string Key => "Amplitude";
 
+    /// <summary>If false, nothing is sent.</summary>
     public bool Enabled { get; private set; }
     public string ApiKey { get; private set; } = "";
     /// <summary>Replaces <see cref="ApiKey"/> on internal devices of the publisher.</summary>
     public string InternalDevApiKey { get; private set; } = "";
     public bool DebugLogging { get; private set; }
     public bool TrackSessionEvents { get; private set; }
+    /// <summary>If false, no events are sent, but user properties still are.</summary>
     public bool TelemetryEnabled { get; private set; }
     /// <summary>If true, events are sent with the player's private ID, which identifies the player to the analytics service.</summary>
     public bool UseId { get; private set; } = true;

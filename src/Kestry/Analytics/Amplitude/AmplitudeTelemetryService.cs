@@ -6,7 +6,7 @@ namespace Kestry.Analytics.Amplitude;
 public sealed class AmplitudeTelemetryService : TelemetryService
 {
     private readonly Dictionary<string, string> _userProperties = [];
-    private bool _canQueueEvents = true;
+    private bool _canQueueEvents = true;                    // false after the first response of the data server
 
     public override string Name => "Amplitude";
 
@@ -34,6 +34,7 @@ public sealed class AmplitudeTelemetryService : TelemetryService
         AmplitudeWrapper.ActiveSdk?.LogEvent(eventName, parameters is { Count: > 0 } ? ToObjects(parameters) : null);
     }
 
+    // Timed events are not sent to this service.
     public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
     public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) { }
 

@@ -10,7 +10,9 @@ public interface IAmplitudeSdk
     void Initialize(string apiKey, string? userId);
     void SetServerUrl(string url);
     void SetLogging(bool isEnabled);
+    /// <summary>Sets a user property, unless it already has a value on the server.</summary>
     void SetOnceUserProperty(string name, string value);
+    /// <summary>Increases a user property by a number.</summary>
     void AddUserProperty(string name, int value);
     void AddUserProperty(string name, Dictionary<string, object> values);
     void AppendUserProperty(string name, Dictionary<string, object> values);
