@@ -11,6 +11,7 @@ public sealed class TracingHandler : Component, ITouchable
     private const float JumpSeconds = 0.7f;
     private const float MinPointDistance = 1e-5f;            // nearer points are merged, because tracing needs a direction from each point to the next
 
+    /// <summary>Maximum distance between a touch and the next point of the path, in world units.</summary>
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     [Authored] private Transform? _cursor = null;
@@ -127,6 +128,7 @@ public sealed class TracingHandler : Component, ITouchable
                 else JumpCursor();
                 return;
             }
+            // The next point is reached when the touch has passed it, or has cut the corner there.
             if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;
             _touchId = touch.FingerId;
             _pointsReached.Add(next);

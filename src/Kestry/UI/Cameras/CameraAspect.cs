@@ -11,9 +11,11 @@ public sealed class CameraAspect : SettingsAsset
     [Authored] private CameraDimension _fitTo = CameraDimension.Width;
     [Authored] private float _fixedCameraWidth = 768;
 
+    /// <summary>If false, cameras keep their own orthographic size on all displays.</summary>
     public bool ChangeOrthographicSize => _changeOrthographicSize;
     /// <summary>Whether cameras show the same width or the same height on all displays.</summary>
     public CameraDimension FitTo => _fitTo;
+    /// <summary>Width in world units that cameras show if <see cref="FitTo"/> is Width, or if the display is narrower than supported.</summary>
     public float FixedCameraWidth => _fixedCameraWidth;
 
     /// <summary>Returns the smallest and the largest supported ratio of width to height.</summary>

@@ -5,10 +5,13 @@ public sealed class SceneCameraSetup : SettingsAsset
 {
     private const string Path = "Prefabs/Cameras/SceneCameraSetup";
 
+    /// <summary>If false, this asset doesn't change the cameras.</summary>
     [Authored] private bool _respectSafeAreas = true;
     [Authored] private float _defaultCameraOrthographicSize = 384;
     [Authored] private float _minSupportAspectRatio = 1.3333334f;
+    /// <summary>The size for the views in <see cref="_sceneKeys"/>. All other views have the default size.</summary>
     [Authored] private float _orthographicSize = 320;
+    /// <summary>Keys of views, not of scenes.</summary>
     [Authored] private List<string> _sceneKeys = [];
 
     private string? _sceneKey;

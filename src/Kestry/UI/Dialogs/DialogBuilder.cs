@@ -25,7 +25,9 @@ public sealed class DialogBuilder
     public event Action? Opened;
 
     public KUIStyleResource? Style { get; set; }
+    /// <summary>Whether a tap beside the dialog closes it.</summary>
     public bool IsBackgroundButtonEnabled { get; set; } = true;
+    /// <summary>Whether everything behind the dialog is dimmed.</summary>
     public bool IsOverlayEnabled { get; set; } = true;
     /// <summary>If true, the texts are keys of the string tables.</summary>
     public bool IsLocalized { get; set; }
@@ -37,6 +39,7 @@ public sealed class DialogBuilder
     public string? CancelButtonText { get; set; }
     public string? ConfirmButtonText { get; set; }
     public string? MessageText { get; set; }
+    /// <summary>A long text that can be scrolled. Shown below <see cref="MessageText"/>.</summary>
     public string? ScrollMessageText { get; set; }
     public string? TitleText { get; set; }
     /// <summary>Maximum text size on phones. -1 uses the default.</summary>

@@ -14,6 +14,7 @@ public abstract class KUIView : View
     {
         /// <summary>Key of the parameter for the view's style. Its value is a style or the path of one.</summary>
         public const string Style = "STYLE";
+        /// <summary>Key of a bool parameter. If true, the canvas destroys its own camera, and the shared GUI camera displays the view.</summary>
         public const string DisableCamera = "DISABLE_CAMERA";
         public const string CameraSpaceRenderModeCanvas = "CAMERA_SPACE_RENDER_MODE_CANVAS";
     }
@@ -22,6 +23,7 @@ public abstract class KUIView : View
     [Authored] private KUICanvas? _canvas = null;
     [Authored] private KUIEventSystem? _eventSystem = null;
 
+    /// <summary>The style with which the view was loaded. Setting another one only applies it to the widgets, and doesn't change this value.</summary>
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
     /// <summary>Applies a style to all widgets in the view, including inactive ones.</summary>

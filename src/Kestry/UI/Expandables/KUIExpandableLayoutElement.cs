@@ -11,17 +11,20 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     [Authored] private float _closeDuration = 0.25f, _closedHeight = 0, _closedWidth = 300;
     [Authored] private Ease _openEaseType = Ease.OutQuad;
     [Authored] private float _openDuration = 0.25f, _openedWidth = 300, _openedHeight = 300;
+    /// <summary>Objects that are inactive while the section is closed.</summary>
     [Authored] private List<SceneObject?> _toggleObjects = [];
 
     private CanvasElementEvents? _canvasElementEvents;
     private bool _wasLayoutRebuilt;
     private Tween? _animation;
 
+    /// <summary>Raised when the section has closed, and again after each layout while it is closed.</summary>
     public event Action? Closed;
     public event Action? OpenStarted;
     public event Action? Opened;
 
     public bool IsOpen() => PreferredHeight > 0 && PreferredHeight == _openedHeight;
+    // -1 means that no height is set.
     public bool IsClosed() => PreferredHeight == -1 || PreferredHeight == _closedHeight;
 
     public void Open()
@@ -93,6 +96,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     {
         if (!_wasLayoutRebuilt) return;
         _wasLayoutRebuilt = false;
+        // Also hides the content of a section that was never open.
         if (IsClosed()) OnCloseCompleted();
     }
 

@@ -16,6 +16,7 @@ public class RepositionToResizeCam : Component
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
     /// <summary>The size of the camera's view for which the object was placed. If the view has another size, the object is moved.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
+    /// <summary>Added to the original position to calculate how far the object is moved.</summary>
     [Authored] public float TweakOffset { get; set; }
     /// <summary>
     /// If true, the object ignores the size of the view. It is only moved inwards, by the width of the margin between the edge of the screen and its safe area.

@@ -5,6 +5,7 @@ public class ScalableBox : Component
 {
     /// <summary>Extra space around the content, as a fraction of its size.</summary>
     [Authored] public float ExtraPct = 0.2f;
+    /// <summary>Size of the content for which the box is scaled at the start. If 0, the box keeps its size.</summary>
     [Authored] public float DefaultSize;
     [Authored] public SceneObject? LeftPiece;
     [Authored] public SceneObject? MiddlePiece;
@@ -17,6 +18,7 @@ public class ScalableBox : Component
     [Authored] public bool IsExpendingRight = true;
     /// <summary>Whether a larger box stretches the texture of <see cref="MiddlePiece"/>. If false, the texture is repeated instead.</summary>
     [Authored] public bool StretchTexture;
+    /// <summary>Whether the box grows vertically. Its pieces must then be rotated by 90°, because <see cref="MiddlePiece"/> is only scaled along x.</summary>
     [Authored] public bool ExpandVertically;
 
     private float _initialSize, _middleSize;

@@ -28,12 +28,16 @@ public sealed class ActionNode
     public bool Popup { get; }
     /// <summary>If true, the view is loaded again even if it is already open.</summary>
     public bool Reload { get; }
+    /// <summary>If true, the view is centred, and popups are moved in front of the other views. If false, it keeps the position from its scene.</summary>
     public bool Reposition { get; }
     /// <summary>If true, everything behind the popup is dimmed.</summary>
     public bool Overlay { get; }
     /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
     public bool Queue { get; }
+    /// <summary>If true, a popup replaces all views except the lowest one, instead of covering them.</summary>
+    /// <remarks>An action that isn't a popup replaces all views anyway. With this setting, the old views play their closing transitions.</remarks>
     public bool UnstackAllPopup { get; }
+    /// <summary>If true, a popup replaces the top view instead of covering it, unless this is the only view.</summary>
     public bool UnstackPreviousPopup { get; }
     public Dictionary<string, object?> Parameters => _parameters.Table;
 

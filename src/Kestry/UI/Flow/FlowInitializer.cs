@@ -30,6 +30,7 @@ public sealed class FlowSettings : ModuleSettings
     public string StorageErrorTitleKey => _storageErrorTitleKey;
     /// <summary>In bytes.</summary>
     public long RequiredFreeSpace => _requiredFreeSpace;
+    /// <summary>Whether saved values are sent to the cloud each time the view changes.</summary>
     public bool IsCloudSyncOnSceneChangeEnabled => _isCloudSyncOnSceneChangeEnabled;
 }
 

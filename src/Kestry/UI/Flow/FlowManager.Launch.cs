@@ -8,7 +8,7 @@ public sealed partial class FlowManager
     private string? _initialViewKey;
 
     // Set by LaunchWithAction: the handlers to call, and the action to trigger, when the first view is displayed.
-    private OnViewDisplayed? _onFinishLauching;
+    private OnViewDisplayed? _onFinishLaunching;
     private string _actionOnLaunch = "";
     private Dictionary<string, object?>? _actionParamOnLaunch;
 
@@ -44,6 +44,7 @@ public sealed partial class FlowManager
             return;
         }
         if (GetViewKeyForSceneName(Views.Values, scene.Name) is not { } key) return;
+        // The placeholder becomes the active scene when the other scene is unloaded.
         var placeholder = Scene.Create(nameof(FlowManager));
         Scene.Unload(scene).Completed += () =>
         {
@@ -60,7 +61,7 @@ public sealed partial class FlowManager
     {
         var loadingMode = _transition?.Mode ?? LoadMode.Additive;
         LoadGraph(path);
-        (_onFinishLauching, _actionOnLaunch, _actionParamOnLaunch) = (onViewDisplayed, actionOnLoaded ?? "", actionParameters);
+        (_onFinishLaunching, _actionOnLaunch, _actionParamOnLaunch) = (onViewDisplayed, actionOnLoaded ?? "", actionParameters);
         if (clearViews)
         {
             PopViews(0, destroyNow: true);
@@ -71,8 +72,8 @@ public sealed partial class FlowManager
 
     private void OnFinishLaunching()
     {
-        var finished = _onFinishLauching;
-        _onFinishLauching = null;
+        var finished = _onFinishLaunching;
+        _onFinishLaunching = null;
         Guard.CallEach(finished, static listener => listener());
         var (action, parameters) = (_actionOnLaunch, _actionParamOnLaunch);
         (_actionOnLaunch, _actionParamOnLaunch) = ("", null);

@@ -6,6 +6,7 @@ namespace Kestry.Flow;
 public sealed class FlowManagerXMLData
 {
     public Dictionary<string, ViewNode> Views { get; } = [];
+    /// <summary>The actions that can be triggered in every view. Each view can also have actions of its own.</summary>
     public Dictionary<string, ActionNode> FlowActions { get; } = [];
 
     /// <summary>Merges the flow graphs of all content folders. If a file can't be read, only its own views are missing.</summary>

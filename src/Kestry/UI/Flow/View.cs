@@ -31,6 +31,7 @@ public class View : SubjectObserver
 
     /// <summary>If false, queued actions don't run while this view is on top.</summary>
     public virtual bool HandlesQueuedActions => true;
+    /// <summary>If true, the flow waits from the beginning, until <see cref="StopLoading"/> is called.</summary>
     protected virtual bool InitialLoadingState => false;
 
     public void StartLoading() => IsLoading = true;
@@ -62,6 +63,7 @@ public class View : SubjectObserver
     /// <summary>Called as soon as the view's scene is loaded. Call <see cref="StartLoading"/> here if the flow should wait before it shows the view.</summary>
     public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => CallComponents(component => component.OnViewLoading(parameters));
 
+    /// <summary>Called before the view opens, once <see cref="IsLoading"/> is false.</summary>
     public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Loaded, parameters);

@@ -21,6 +21,7 @@ public sealed class ViewNode
     public bool TrackTelemetry { get; } = true;
     /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
     public bool ClearActionQueue { get; }
+    /// <summary>Name of the view in telemetry. By default, this is <see cref="Name"/>.</summary>
     public string? ContextName { get; }
     public Dictionary<string, object?> Parameters => _parameters.Table;
     public Dictionary<string, ActionNode> Actions { get; } = [];

@@ -6,6 +6,7 @@ namespace Kestry.UI;
 public enum LayoutComponentMask
 {
     AspectRatioFitter = 1,
+    /// <remarks>Has no effect.</remarks>
     CanvasScalar = 2,
     ContentSizeFitter = 4,
     LayoutElement = 8,

@@ -49,6 +49,7 @@ public class GridLayoutGroupScaler : Component
     {
         if (_parentRectTransform == null || _layoutGroup is not { Constraint: GridConstraint.FixedColumnCount, ConstraintCount: >= 1 } group) return;
         int columns = group.ConstraintCount;
+        // The subtracted space is larger than the gaps between the columns, so the cells don't fill the whole width.
         float cell = _parentRectTransform.Size.X / columns - columns * _initialSpacing.X / 2;
         group.CellSize = new Vector2(cell);
         if (_initialCellSize.X > 0) group.Spacing = _initialSpacing * cell / _initialCellSize.X;

@@ -1,5 +1,6 @@
 namespace Kestry.Scenes;
 
+/// <remarks>Not used by this app.</remarks>
 [Known]
 public sealed class SceneLoadSettings
 {

@@ -10,6 +10,7 @@ namespace Kestry.UI.Scrollers;
 /// Shows the items of a list in a small number of containers. Creates and fills these containers, and handles touches on them. Scrolling is added by
 /// derived classes.
 /// </summary>
+/// <remarks>The list is also called a scroll controller or an item controller. In names of members, "component" means an item.</remarks>
 public class BaseItemController : SubjectObserver
 {
     private readonly List<Renderer> _renderers = [];
@@ -37,11 +38,16 @@ public class BaseItemController : SubjectObserver
     [Authored] public Vector2 FixedColliderSize { get; set; }
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.Interface6;
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
+    /// <summary>Whether touches on items can begin while the list is moving.</summary>
     [Authored] public virtual bool AllowInputOnControllerMove { get; set; }
+    /// <inheritdoc cref="ItemContainer.MoveThreshold"/>
     [Authored] public float MoveThreshold { get; set; }
     [Authored] public bool IsVertical { get; set; }
+    /// <inheritdoc cref="ItemContainer.DetectButtons"/>
     [Authored] public bool DetectButtonsInItemContainer { get; set; }
+    /// <summary>Whether taps on buttons within the items are reported to telemetry.</summary>
     [Authored] public bool LogButtonEvents { get; set; }
+    /// <summary>Gap between two items, in world units.</summary>
     [Authored] public virtual float FixedPadding { get; set; } = 50;
 
     /// <summary>Name of the layer for the objects that show the items.</summary>
@@ -57,7 +63,9 @@ public class BaseItemController : SubjectObserver
         }
     } = "GUI";
 
+    /// <summary>Marks the top or left edge of the visible part of the list, where the first item begins.</summary>
     public Transform? BeginClippingPoint { get => _beginClippingPoint; set => _beginClippingPoint = value; }
+    /// <summary>Marks the bottom or right edge of the visible part of the list.</summary>
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }
 
     /// <summary>Position of the selected item. By default, halfway between <see cref="BeginClippingPoint"/> and <see cref="EndClippingPoint"/>.</summary>
@@ -134,6 +142,7 @@ public class BaseItemController : SubjectObserver
 
     // ---- Items ----
 
+    /// <summary>Returns the selected item. In this class, each container shows the item with the same index.</summary>
     public virtual ScrollDataItem? GetSelectedComponent()
     {
         Initialize(false);
@@ -149,6 +158,7 @@ public class BaseItemController : SubjectObserver
     /// <summary>Returns 0 if there is no such item.</summary>
     public int GetItemIndexByScrollDataItem(ScrollDataItem item) => _scrollData == null ? 0 : Math.Max(0, _scrollData.ComponentList.IndexOf(item));
 
+    /// <summary>Scrolls a looping list once through all items, back to where it began. Only works with <see cref="ScrollItemBehaviour.Momentum"/>.</summary>
     public virtual void Scroll360Momentum() { }
     public virtual void SnapToItem(int index) { }
     public virtual void SnapToItem(string name) { }
@@ -165,11 +175,14 @@ public class BaseItemController : SubjectObserver
 
     protected virtual void AdjustItemContainerPosition() { }
 
+    /// <summary>Displays an item in each container. Scrolling lists begin with the item <paramref name="startIndex"/>.</summary>
     public virtual void UpdateAllContainerImages(int startIndex)
     {
         for (int i = 0; i < ItemContainers.Count; i++) UpdateContainerImage(i);
     }
 
+    /// <summary>Displays the right item in a container.</summary>
+    /// <param name="index">Index of the container.</param>
     public virtual void UpdateContainerImage(int index)
     {
         if (HasItems && index < _scrollData!.ComponentList.Count) Show(index, _scrollData.ComponentList[index], isSized: FixedColliderSize.LengthSquared() >= 1e-10f);

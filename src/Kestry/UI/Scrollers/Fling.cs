@@ -8,8 +8,8 @@ internal sealed class Fling
     /// <summary>Speeds and distances below are measured in 1/768 of the screen height.</summary>
     /// <remarks>World units would not work: the same drag can be hundreds of units long on a canvas, but only a few metres in a stage.</remarks>
     private const float ScreenHeight = 768;
-    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Deceleration = 400;
-    private const float KMouvementTrigger = 10;              // minimum distance of a drag, because children's fingers don't keep still
+    private const float MaxSpeed = 300, MinGlideSpeed = 50, Deceleration = 400;
+    private const float MinDragDistance = 10;                // because children's fingers don't keep still
     private const float MaxRestSeconds = 0.1f;               // if a touch rests for longer than this before it ends, the content doesn't glide on
 
     private float _touchPosition, _speed;                    // along the scroll axis
@@ -29,9 +29,9 @@ internal sealed class Fling
     public float Follow(float touchPosition, TouchHandler handler)
     {
         float pixelsPerUnit = Display.Main.RenderingSize.Y / ScreenHeight, distance = (touchPosition - _touchPosition) / pixelsPerUnit;
-        if (!IsDragging && Math.Abs(distance) <= KMouvementTrigger) return 0;
+        if (!IsDragging && Math.Abs(distance) <= MinDragDistance) return 0;
         float moved = IsDragging ? distance : 0, seconds = (float)(Clock.UnscaledTime - _lastMoveTime);
-        if (seconds > 0) _speed = Math.Clamp(moved / seconds, -KMaxSpeed, KMaxSpeed);
+        if (seconds > 0) _speed = Math.Clamp(moved / seconds, -MaxSpeed, MaxSpeed);
         (_touchPosition, _lastMoveTime, _unitLength, IsDragging) = (touchPosition, Clock.UnscaledTime, pixelsPerUnit * GetPixelLength(handler), true);
         return moved * _unitLength;
     }
@@ -41,7 +41,7 @@ internal sealed class Fling
 
     public void End()
     {
-        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.UnscaledTime - _lastMoveTime < MaxRestSeconds;
+        IsGliding = Math.Abs(_speed) > MinGlideSpeed && Clock.UnscaledTime - _lastMoveTime < MaxRestSeconds;
         IsDragging = false;
     }
 

@@ -5,8 +5,10 @@ using Kestry.UI.Components;
 
 namespace Kestry.UI.Scrollers;
 
+/// <summary>The last event of a touch on a container. Reset to TouchFail after the touch.</summary>
 public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
+/// <summary>Whether a touch is a tap or a drag. TouchFail if it is neither, or if this is still unknown.</summary>
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
 /// <summary>Shows one item of a list at a time, and detects taps on it.</summary>
@@ -30,6 +32,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     public Vector3 OffSet { get; protected set; }
     /// <summary>Screen position of this object when the touch began.</summary>
     public Vector3 ScreenPoint { get; protected set; }
+    /// <summary>The position in the scene where the touch began.</summary>
     public Vector3 LastTouchedPosition { get; protected set; }
     public Vector3 CurrentTouchedPosition { get; protected set; }
     public ItemContainerTouchStates TouchState { get; protected set; } = ItemContainerTouchStates.TouchEnd;

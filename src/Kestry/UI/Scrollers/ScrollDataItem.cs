@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>How an item is aligned across the list: in a list that scrolls vertically, for example, at the left, in the middle or at the right.</summary>
+/// <summary>Which part of an item is aligned with the centre line of the list: its centre or an edge, such as the left one in a vertical list.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
 /// <summary>An item of a list, with an object to be displayed.</summary>
@@ -16,6 +16,7 @@ public class ScrollDataItem : Component, IComparable
     [Authored] public AudioClip? SfxTouchEnded;
     [Authored] public AudioClip? SfxTap;
     [Authored] public ScrollDataItemAlignment Alignment;
+    /// <summary>Distance between the centre line of the list and the aligned edge of the item. Ignored if the item is centred.</summary>
     [Authored] public float AlignmentPadding;
     [Authored] private SceneObject? _highlightItem = null;
 

@@ -20,6 +20,7 @@ public class ScrollItemController : BaseItemController
     private float _lastClippingDistance, _layoutViewLength;  // ClippingDistance in the last frame, and ViewLength at the last layout; both change when the window is resized
     private int _unreportedItem = -1;                        // the item that was selected before a new layout, or -1; observers are not notified if the layout selects it again
 
+    /// <summary>Maximum angle between a touch movement and the scroll axis. At a larger angle, the movement doesn't scroll the list.</summary>
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
     /// <summary>Index of the item that was selected before the current one.</summary>
@@ -31,16 +32,22 @@ public class ScrollItemController : BaseItemController
     /// The offset of each container from the position of the whole list. The list's position is <see cref="ScrollBehaviour.PreviousPosition"/>.
     /// </summary>
     public Vector3[] ScrollItemContainersOffset { get; private set; } = [];
+    /// <summary>Gap between two items in the current layout, in world units.</summary>
     public float PaddingPerItem { get; set; }
     [Authored] public bool IsLoopable { get; set; }
+    /// <summary>Whether the selected item moves to the centre after each scroll.</summary>
     [Authored] public bool SnapItems { get; set; }
     [Authored] public ScrollItemBehaviour ScrollBehaviourType { get; set; }
+    /// <remarks>Has no effect.</remarks>
     [Authored] public bool ForceAlignToCenter { get; set; }
+    /// <inheritdoc cref="OneSlideScrollBehaviour.AreLimitItemsCentered"/>
     [Authored] public bool AreLimitItemsCentered { get; set; }
     /// <summary>Whether all gaps are <see cref="BaseItemController.FixedPadding"/> wide, and each container is as large as its item.</summary>
     [Authored] public bool UseFixedSpacing { get; set; } = true;
+    /// <summary>Whether the items are spread evenly over the view if all of them fit into it.</summary>
     [Authored] public bool EvenlySpaceNonScrollable { get; set; } = true;
 
+    /// <summary>Default speed of automatic scrolling, in world units per second.</summary>
     [Authored]
     public float ScrollVelocity
     {
@@ -64,6 +71,7 @@ public class ScrollItemController : BaseItemController
         }
     }
 
+    /// <inheritdoc cref="MomentumScrollBehaviour.Decceleration"/>
     [Authored]
     public float Decceleration
     {
@@ -75,6 +83,7 @@ public class ScrollItemController : BaseItemController
         }
     } = 5000;
 
+    /// <inheritdoc cref="MomentumScrollBehaviour.IgnoreTapOnScrollingMomentum"/>
     [Authored]
     public bool IgnoreTapOnScrollingMomentum
     {
@@ -86,6 +95,7 @@ public class ScrollItemController : BaseItemController
         }
     }
 
+    /// <inheritdoc cref="OneSlideScrollBehaviour.VelocityThreshold"/>
     [Authored]
     public float VelocityThreshold
     {
@@ -97,6 +107,7 @@ public class ScrollItemController : BaseItemController
         }
     } = 1136;
 
+    /// <inheritdoc cref="OneSlideScrollBehaviour.ScrollThreshold"/>
     [Authored]
     public float ScrollThreshold
     {

@@ -7,9 +7,11 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
 
     public bool IsScrollingMomentum { get; protected set; }
     public float StartVelocity { get; protected set; }
+    /// <summary>In world units per second squared.</summary>
     public float Decceleration { get; set; } = controller.Decceleration;
     /// <summary>A tap can stop the list while it moves. If true, such a tap does nothing else. If false, it also counts as a tap on the touched item.</summary>
     public bool IgnoreTapOnScrollingMomentum { get; set; } = controller.IgnoreTapOnScrollingMomentum;
+    /// <summary>How far <see cref="Scroll360"/> still has to scroll, in world units.</summary>
     public float RemainingDistanceToAutoScroll { get; protected set; }
     public bool IsScrolling360 { get; protected set; }
 

@@ -15,6 +15,7 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     public ScrollItemController ScrollItemController { get; private set; } = controller;
     public double PreviousTime { get; protected set; }
+    /// <summary>Time at which the list was at <see cref="ScrollStartPosition"/>.</summary>
     public double ScrollStartTime { get; protected set; }
     /// <summary>The position of the whole list, from which its next movement starts.</summary>
     public Vector3 PreviousPosition { get; protected set; }
@@ -26,13 +27,18 @@ public class ScrollBehaviour(ScrollItemController controller)
     public bool IsScrollControllerMoved { get; protected set; }
     public bool IsInitialized { get; private set; }
     public float ScrollVelocity { get; set; } = controller.ScrollVelocity;
+    /// <summary>Index of the first container in the row or column of containers.</summary>
     public int TopIndex { get; protected set; }
+    /// <summary>Index of the last container in the row or column of containers.</summary>
     public int BottomIndex { get; protected set; }
     public bool IsItemContainerTouched { get; protected set; }
     public bool IsItemContainerDragged { get; protected set; }
+    /// <summary>Whether the list scrolls without a target, until it is stopped.</summary>
     public bool IsScrollLooping { get; protected set; }
+    /// <summary>Whether the last touch movement was roughly parallel to the scroll axis, so that it scrolled the list.</summary>
     public bool IsWinthinDragAngle { get; protected set; }
     public float SnapSpeed { get; set => field = Math.Max(0, value); } = Math.Max(0, controller.SnapSpeed);
+    /// <summary>While this is true, the list scrolls past the item <see cref="ScrollToIndex"/> instead of stopping there.</summary>
     public bool IgnoreScrollOnIndex { get; protected set; }
     public float CurrentVelocity { get; protected set; } = controller.ScrollVelocity;
     public int ScrollToIndex { get; protected set; }
@@ -149,6 +155,7 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     // ---- Automatic scrolling ----
 
+    /// <inheritdoc cref="ScrollItemController.ScrollTo(float, int, bool, bool)"/>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
         if (!IsScrollable) return;

@@ -9,6 +9,7 @@ public class DraggableItemContainer : ItemContainer
     private Vector3? _lastValidPosition;
     private Action<DraggableItemContainer>? _itemDraggedOut;
 
+    /// <inheritdoc cref="DraggableScrollItemController.ItemDragDeltaTolerance"/>
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(30);
     /// <summary>Whether the container is destroyed when the player releases it at the end of a drag.</summary>
     [Authored] public bool AutoDestroy { get; set; } = true;
@@ -42,6 +43,7 @@ public class DraggableItemContainer : ItemContainer
         remove => _itemDraggedOut -= value;
     }
 
+    /// <summary>Raised with the copy that has replaced this container in the tray.</summary>
     public event Action<SceneObject>? ContainerCloned;
 
     private bool IsDraggable => ScrollDataItem is DraggableScrollDataItem { IsDraggable: true };

@@ -9,6 +9,7 @@ public class DraggableItemContainerManager : Component
     public List<SceneObject> CurrentDraggableItemContainers { get; } = [];
     public ScrollItemController? ScrollController { get; set; }
 
+    /// <summary>Raised with the copy that stays in the tray.</summary>
     public event Action<SceneObject>? ItemCloned;
 
     public bool IsManaged(SceneObject? container) => container != null && CurrentDraggableItemContainers.Contains(container);

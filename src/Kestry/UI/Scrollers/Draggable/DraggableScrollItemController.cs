@@ -10,7 +10,9 @@ public class DraggableScrollItemController : ScrollItemController
     /// <summary>If null, items cannot be dragged out of the tray.</summary>
     [Authored] public DraggableItemContainerManager? ItemContainersManager { get; set; }
     [Authored] public bool ItemContainerIsDraggable { get; set; } = true;
+    /// <inheritdoc cref="DraggableItemContainer.AutoDestroy"/>
     [Authored] public bool AutoDestroyDraggableItemContainer { get; set; } = true;
+    /// <inheritdoc cref="DraggableItemContainer.HandleTouchesOutOfBounds"/>
     [Authored] public bool HandleTouchesOutOfBounds { get; set; } = true;
 
     public bool HandleMultipleTouches => HandleMultipleTouch;
