@@ -7,6 +7,8 @@ namespace Kestry.Advertisements;
 
 public static class AdConfig
 {
+    /// <summary>An interstitial appears by itself between two parts of the game, a hub button ad when the player taps the hub button.</summary>
+    /// <remarks>In names such as <c>ShowInterstitial</c> and <c>SecondsBetweenInterstitials</c>, "interstitial" means an ad of any type.</remarks>
     public enum AdType { None = 0, Interstitial = 1, Video = 2, Banner = 3, Reward = 4, HubButton = 5 }
     public enum eCurrencyType { None = 0, Coins = 1, Time = 2 }
 
@@ -24,13 +26,18 @@ public static class AdConfig
     /// <summary>
     /// An ad that a service can show at a location, with its frequency and conditions. The property names are the keys in remote configuration.
     /// </summary>
+    /// <remarks>
+    /// Not used by this app: Orientation, UseAgeGate, ShowRewardGate, CloseAutomatically, UseBumperPage, ConfigLocation, CanSmallClick, UnpaidFrequency.
+    /// </remarks>
     public readonly record struct AdEntry()
     {
         private static readonly Hashtable s_none = [];
 
         public static AdEntry Empty { get; } = new();
 
+        /// <summary>If the request has a prefix, the ad is only shown if its own prefix is the same or empty.</summary>
         public string? LocationPrefix { get; init; } = "";
+        /// <summary>The occasion on which the ad is shown, such as "MainMenu". Not a location that the player can travel to.</summary>
         public string? Location { get; init; } = "Default";
         public string? Id { get; init; } = "";
         /// <summary>The name of an <see cref="AdConfig.AdType"/>.</summary>
@@ -42,6 +49,7 @@ public static class AdConfig
         public int Priority { get; init; }
         public bool UseAgeGate { get; init; }
         public bool ShowRewardGate { get; init; } = true;
+        /// <summary>Whether an age gate appears before the store page of a promoted app opens.</summary>
         public bool ShowExitGate { get; init; } = true;
         public bool ShowCloseButton { get; init; } = true;
         public bool CloseAutomatically { get; init; } = true;
@@ -50,16 +58,22 @@ public static class AdConfig
         public bool CanSmallClick { get; init; } = true;
         /// <summary>True if the ad is also shown where an <see cref="AdvertisementAdConfig.ConditionalRule"/> excludes all other ads.</summary>
         public bool IsWhiteListed { get; init; }
-        /// <summary>Shows the ad on every n-th visit to its location, where n is this number. 0 means never.</summary>
+        /// <summary>
+        /// Shows the ad on every n-th visit to its location, where n is this number. 0 means never. Applies to all players, not only to paying ones.
+        /// </summary>
         public int PaidFrequency { get; init; }
         public int UnpaidFrequency { get; init; }
+        /// <summary>Minimum time between two ads at this location.</summary>
         public int SecondsBetweenInterstitials { get; init; }
         public bool Enabled { get; init; }
+        /// <summary>How the ad was opened, for telemetry: "Interstitial" or "HubButton".</summary>
         public string EntryPoint { get; init; } = "Default";
         /// <summary>The ad is only shown if the player's save data contains these keys with these values.</summary>
         public Hashtable? RequiredKeys { get; init; } = s_none;
+        /// <summary>Amount of the reward for watching the ad, in units of <see cref="CurrencyType"/>.</summary>
         public int CurrencyValue { get; init; }
         public string? CurrencyType { get; init; } = "None";
+        /// <summary>Only limits reward ads, and counts those at all locations. 0 means no limit.</summary>
         public int MaxAdsPerDay { get; init; }
 
         /// <summary>If a value has the wrong type, logs a warning and keeps the default.</summary>

@@ -110,6 +110,7 @@ public class AdHandler : Component
         LogTelemetry("StartAd", false);
     }
 
+    /// <summary>Returns the seconds since the service was asked to show the ad.</summary>
     public double GetAdDuration() => AdUtils.GetUnixTimestamp() - _displayTime;
 
     // ---- Results from the ad service ----
@@ -135,6 +136,7 @@ public class AdHandler : Component
         Listener?.SendServiceStatus(AdvertisementServiceStatus.AdCacheFailed);
     }
 
+    /// <summary>Like <see cref="CacheFailed"/>, but also reports the failure of a reward ad to telemetry.</summary>
     public virtual void ThirdPartyCacheFailed(string error)
     {
         if (IsDestroyed) return;
@@ -142,6 +144,7 @@ public class AdHandler : Component
         CacheFailed(error);
     }
 
+    /// <summary>Called when an ad that was shown has been closed, not when it opens.</summary>
     public virtual void AdShowSuccess(AdRewardInfo.RewardResult rewardResult)
     {
         if (IsDestroyed) return;

@@ -24,8 +24,10 @@ public sealed class AdService(string serviceName, AdWrapper advertisement, AdSta
     }
 
     public string ServiceName { get; } = serviceName;
+    /// <summary>The implementation of the service, not a single ad.</summary>
     public AdWrapper Advertisement { get; } = advertisement;
     public AdStatusListener Listener { get; } = listener;
+    /// <remarks>Not used by this app.</remarks>
     public int Priority { get; } = priority;
 }
 

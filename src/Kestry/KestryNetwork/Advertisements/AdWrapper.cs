@@ -130,6 +130,7 @@ public abstract class AdWrapper
     /// <summary>Has to set <see cref="CurrentAdHandler"/> to a handler for the next request.</summary>
     public abstract void CreateInstance();
 
+    /// <summary>The handler of the current request. Creates one if there is none.</summary>
     public AdHandler? CurrentInstance
     {
         get
@@ -169,17 +170,17 @@ public abstract class AdWrapper
 
     // ---- Eligibility ----
 
-    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, int frequency, bool ignoreTimers)
+    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, int attempt, bool ignoreTimers)
     {
         var entries = new List<AdConfig.AdEntry>();
-        return CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
+        return CanShowInterstitial(location, locationPrefix, ref entries, attempt, ignoreTimers);
     }
 
     /// <param name="entries">Receives the ads that may be shown. Its previous content is ignored.</param>
-    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency, bool ignoreTimers)
+    public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt, bool ignoreTimers)
     {
         entries = EntriesOf(location);
-        var result = LocationRules(ServiceRules(eShowInterstitialResult.SUCCESS, location, ignoreTimers), location, locationPrefix, ref entries, frequency);
+        var result = LocationRules(ServiceRules(eShowInterstitialResult.SUCCESS, location, ignoreTimers), location, locationPrefix, ref entries, attempt);
         if (entries is [var first, ..] && first.AdType() == AdConfig.AdType.Reward) RewardAdsTelemetry.UpdateRewardedAdsEligibility(result == eShowInterstitialResult.SUCCESS);
         return result;
     }
@@ -199,7 +200,7 @@ public abstract class AdWrapper
     }
 
     /// <summary>Removes the ads that may not be shown. If a rule leaves no ad, adds the reason to the result and skips the remaining rules.</summary>
-    protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency)
+    protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int attempt)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
         if (!AdvertisementHelper.AreAllowedByParents && !TryFilter(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
@@ -209,7 +210,7 @@ public abstract class AdWrapper
             return previousResult | eShowInterstitialResult.LOCATION_PREFIX_UNDEFINED;
         if (AdvertisementHelper.Configuration.ConditionalLocations.Any(rule => Applies(rule, location)) && !TryFilter(ref entries, static entry => entry.IsWhiteListed))
             return previousResult | eShowInterstitialResult.CONDITIONAL_LOCATION_SHOWN;
-        if (!TryFilter(ref entries, entry => FrequencyCheck(entry, frequency, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+        if (!TryFilter(ref entries, entry => FrequencyCheck(entry, attempt, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
         if (!TryFilter(ref entries, TimerCheck)) return previousResult | eShowInterstitialResult.AD_TIMER_FAILED;
         if (!TryFilter(ref entries, static entry => entry.CheckRequiredKeys())) return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
         return previousResult;
@@ -225,7 +226,9 @@ public abstract class AdWrapper
         (rule.ServicesToCheck.Count == 0 || rule.ServicesToCheck.Contains(ModuleKey)) && rule.SkipDisplayForTheseLocations.Contains(location) &&
         rule.LocationsCheckedForCondition.Any(shown => AdvertisementStatusHandler.DidShowAdAtLocation(shown, rule.ServicesToCheck));
 
-    public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attemptFrequency, string location) => entry.PaidFrequency != 0 && attemptFrequency % entry.PaidFrequency == 0;
+    /// <summary>Returns whether the ad is due on this visit to its location.</summary>
+    /// <param name="attempt">The number of the visit. It is 0 for preloading: then every ad is due unless its frequency is 0.</param>
+    public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attempt, string location) => entry.PaidFrequency != 0 && attempt % entry.PaidFrequency == 0;
 
     public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
         !_lastShownTimes.TryGetValue(entry.Location ?? "", out double lastTime) || AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
@@ -260,12 +263,12 @@ public abstract class AdWrapper
     // ---- Showing ads ----
 
     /// <summary>Shows an ad if the rules allow it. Otherwise the callback receives false.</summary>
-    public virtual void ShowInterstitial(string location, string locationPrefix, float reward, int frequency, Action<bool>? callback, bool ignoreTimers)
+    public virtual void ShowInterstitial(string location, string locationPrefix, float reward, int attempt, Action<bool>? callback, bool ignoreTimers)
     {
         const eShowInterstitialResult ineligible =
             eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED | eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
         var entries = new List<AdConfig.AdEntry>();
-        var result = CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
+        var result = CanShowInterstitial(location, locationPrefix, ref entries, attempt, ignoreTimers);
         TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & ineligible) == 0).ToString());
         if (result == eShowInterstitialResult.SUCCESS) Show(Sorted(entries), reward, callback);
         else Guard.Raise(callback, false);
@@ -307,12 +310,12 @@ public abstract class AdWrapper
 
     // ---- Preloading ----
 
-    public void PreLoadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback) => PreloadAdvertisement(location, locationPrefix, frequency, callback);
+    public void PreLoadAdvertisement(string location, string locationPrefix, int attempt, Action<bool>? callback) => PreloadAdvertisement(location, locationPrefix, attempt, callback);
 
-    public void PreloadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback)
+    public void PreloadAdvertisement(string location, string locationPrefix, int attempt, Action<bool>? callback)
     {
         var entries = Sorted(EntriesOf(location));
-        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) Guard.Raise(callback, false);
+        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, attempt, location))) Guard.Raise(callback, false);
         else if (CheckAdLoadStatus(entries) == true) Guard.Raise(callback, true);
         else if (MaxAdsPerDayShown(entries)) Guard.Raise(callback, false);
         else HandlePreloadAdvertisement(entries, callback);

@@ -4,6 +4,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Advertisements;
 
 /// <summary>Remote configuration of one ad service: its ads with their locations and frequencies. Each service has its own file.</summary>
+/// <remarks>Not used by this app: SDKPrimaryID, SDKSecondaryID, UseAdvertisementButton, IgnoreFrequencies, Parameters.</remarks>
 public abstract class AdWrapperConfiguration : FilterableConfiguration
 {
     public override bool IsCacheEnabled => false;
@@ -15,16 +16,21 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     /// <summary>If true, only ads that were preloaded are shown. If false, an ad is loaded when it is requested.</summary>
     public bool PreloadRequired { get; private set; } = true;
     public bool PreloadOnInitialize { get; private set; }
+    /// <summary>Minimum play time, added up over all sessions.</summary>
     public int MinutesBeforeFirstAd { get; private set; }
     public int SecondsBeforeFirstAdForSession { get; private set; }
     public bool UseAdvertisementButton { get; private set; }
+    /// <summary>Applies to all ads of the service: see <see cref="AdConfig.AdEntry.ShowExitGate"/>.</summary>
     public bool ShowExitGate { get; private set; } = true;
+    /// <summary>Whether ads are also shown during the first launch of the app.</summary>
     public bool InterstitialsFirstRun { get; private set; }
     /// <summary>An ad counts as failed if it has not loaded or opened after this many seconds.</summary>
     public int AdHandlerWaitTime { get; private set; } = 10;
     /// <summary>Some ads never report that they have ended. These count as watched after this many seconds.</summary>
     public int AdHandlerCleanupTimer { get; private set; } = 30;
+    /// <summary>All ads of the service, each with its location.</summary>
     public IReadOnlyList<AdConfig.AdEntry> Locations { get; private set; } = [AdConfig.AdEntry.Empty];
+    /// <summary>The minimum times between two ads do not apply to these locations.</summary>
     public IReadOnlyList<string> IgnoreTimeLocations { get; private set; } = [];
     public IReadOnlyList<string> IgnoreFrequencies { get; private set; } = [];
     public IReadOnlyList<string> Parameters { get; private set; } = [];

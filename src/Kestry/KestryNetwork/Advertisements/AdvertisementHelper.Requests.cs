@@ -33,6 +33,7 @@ public static partial class AdvertisementHelper
     public static double LastShownTime { get; private set; }
     /// <summary>True from the request to show an ad until its result is known.</summary>
     public static bool IsAttemptingToShowAd { get; private set; }
+    /// <remarks>Not used by this app.</remarks>
     public static bool RewardedAdFailedToShow { get; set; }
     public static bool IsAdBeingDisplayed() => CurrentProcessingAdService?.Listener.Status == AdvertisementServiceStatus.AdDisplayed;
 
@@ -252,6 +253,7 @@ public static partial class AdvertisementHelper
 
     // ---- Visits ----
 
+    /// <summary>Counts a visit to a location, here called an attempt. The number decides whether an ad is due.</summary>
     private static int IncreaseAttempt(string location)
     {
         if (location.Length == 0) return 0;

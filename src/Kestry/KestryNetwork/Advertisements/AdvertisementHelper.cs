@@ -6,6 +6,7 @@ namespace Kestry.Advertisements;
 
 /// <summary>Entry point for ads. Ad services register here, and the game requests ads for its locations.</summary>
 /// <remarks>
+/// A location is an occasion on which ads can be shown, such as "MainMenu". It is not one of the game's locations that the player can travel to.
 /// Requests for ads are processed one after the other. If no ad may be shown, the result can be reported before the requesting method returns.
 /// </remarks>
 public static partial class AdvertisementHelper
@@ -51,6 +52,7 @@ public static partial class AdvertisementHelper
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
     /// <summary>Raised when all ad services have started or failed to start, apart from services that are not listed in remote configuration.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
+    /// <summary>Raised when the server has sent the remote configuration for ads.</summary>
     public static event Action OnServerResponseReceivedCallback
     {
         add => s_onServerResponseReceivedCallback = s_onServerResponseReceivedCallback - value + value;
@@ -142,6 +144,7 @@ public static partial class AdvertisementHelper
     // ---- Services ----
 
     public static IReadOnlyList<AdService> RegisteredServices => [.. s_services.Values];
+    /// <summary>The name of another network whose ad a service has shown, for the next telemetry event.</summary>
     public static string SecondaryAdService { get; set; } = "";
 
     private static IEnumerable<AdService> ListedServices => s_services.Values.Where(static service => Configuration.AdServices.Contains(service.ServiceName));

@@ -9,7 +9,7 @@ namespace Kestry.Advertisements;
 
 public static class AdvertisementAdConfig
 {
-    /// <summary>What parents see before the first ad.</summary>
+    /// <summary>What parents see before the first ad. The last two values show a message box and an age gate, in the order of their names.</summary>
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
     /// <summary>
@@ -44,12 +44,16 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public bool Enabled { get; private set; }
     /// <summary>Minimum time between two ads, whatever their type and location.</summary>
     public int SecondsBetweenInterstitials { get; private set; }
+    /// <summary>Seconds from the end of an ad until <see cref="TimedAdService"/> preloads the next one.</summary>
     public int TimedAdInterval { get; private set; } = 60;
+    /// <summary>The names of the ad services that are used, in the order in which they are tried.</summary>
     public IReadOnlyList<string> AdServices { get; private set; } = [];
     public IReadOnlyList<string> ListOfDisabledLocations { get; private set; } = s_disabledLocations;
+    /// <summary>Names of the telemetry events after which <see cref="AdvertisementHelper.ShowTelemetryInterstitial"/> shows an ad.</summary>
     public IReadOnlyList<string> ListOfEnabledTelemetryLocations { get; private set; } = [];
     public IReadOnlyList<AdvertisementAdConfig.ConditionalRule> ConditionalLocations { get; private set; } = [];
     public PriorityType AdPriorityType => Enum.TryParse<PriorityType>(_priorityType, out var type) && Enum.IsDefined(type) ? type : PriorityType.WATERFALL;
+    // The next two settings are meant for checking whether preloaded ads are still available. Not used by this app.
     public bool CheckCacheStatusEverySession { get; private set; }
     public double HourlyIntervalToCheckCacheStatus { get; private set; }
     /// <summary>Seconds until the intro view continues without an ad.</summary>
@@ -59,11 +63,15 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
 
     public bool AdvertisementWarningEnabled { get; private set; }
     public bool AdvertisementWarningShowOnce { get; private set; }
+    /// <summary>The warning is shown every n-th time that its view opens, where n is this number. 0 means never.</summary>
     public int AdvertisementWarningFrequency { get; private set; } = 1;
     public AdvertisementAdConfig.eWarningViewAction WarningViewAction { get; private set; }
     public AgeGateChallengeType ChallengeType { get; private set; }
+    /// <summary>Whether the app quits if the age gate is not passed.</summary>
     public bool ExitOnAdvertisementAgeGateFail { get; private set; }
+    /// <remarks>Not used by this app.</remarks>
     public bool RemoveAdvertisementOnAgeGateFail { get; private set; }
+    /// <summary>In years. Younger players count as underage, but only for ads: see <see cref="AdvertisementHelper.IsUnderage"/>.</summary>
     public int AdulthoodAge { get; private set; } = 14;
     public bool CanToggleAdvertisement { get; private set; }
 

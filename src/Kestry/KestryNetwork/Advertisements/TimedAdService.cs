@@ -3,7 +3,8 @@ using Kestry.Utilities;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Preloads the next ad some time after the last one was closed, and raises <see cref="TimedAdReady"/>. It is up to the game to show the ad.
+/// Preloads the next ad some time after the last one was closed, and raises <see cref="TimedAdReady"/>. A handler of this event has to
+/// show the ad, but this app has none.
 /// </summary>
 public static class TimedAdService
 {

@@ -33,6 +33,8 @@ public sealed class AppsQueryService
         return _interop.QuerySchemeToAppAcronym(KestryAndroidPackageIds.All);
     }
 
+    /// <summary>Returns the codes of the apps in the map that are installed, separated by commas.</summary>
+    /// <param name="packageMap">A code for each package name.</param>
     public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap) => _interop.QuerySchemeToAppAcronym(packageMap);
 
     /// <summary>Always false, because phones do not let an app ask whether a certain other app is installed.</summary>
@@ -47,6 +49,7 @@ internal sealed class AppsQueryInterop
     {
         if (AndroidAppSecurity.InstalledPackages is not { } packages) return "";
         var codes = packages.Select(package => packageMap.GetValueOrDefault(package)).OfType<string>().Distinct().ToList();
+        // The app that authenticates internal devices is only reported by the first call, which also updates the installation dates.
         if (_isStatusUpdated) codes.Remove(KestryAndroidPackageIds.Authenticator);
         else
         {
@@ -59,6 +62,7 @@ internal sealed class AppsQueryInterop
 
 public static class AppFilter
 {
+    /// <param name="app">The code of the app.</param>
     public static bool IsAppInstalled(string? app) =>
         !string.IsNullOrEmpty(app) && KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps is { Length: > 0 } apps && apps.Split(',').Contains(app);
 }
