@@ -17,6 +17,7 @@ public sealed class ItemCollection : ICollection<IItem>
     public event Action<ItemCollection, IItem>? ItemAdded;
     public event Action<ItemCollection, IItem>? ItemRemoved;
     /// <summary>Raised when the quantity of an item has changed, even if it is 0 now.</summary>
+    /// <remarks>After Add and Remove, the event contains the item that was passed to them. The item in the collection can have a different quantity.</remarks>
     public event Action<ItemCollection, IItem>? ItemUpdated;
 
     public ItemCollection(string id)

@@ -1,6 +1,8 @@
 namespace Kestry.Inventory;
 
-/// <summary>Several items that are given together, with the quantity of each. An entry can also be the ID of another pack.</summary>
+/// <summary>
+/// Several items that are given together, with the quantity of each. An entry can also be the ID of another pack; its quantity is then ignored.
+/// </summary>
 public interface IItemPack
 {
     string? ID { get; }

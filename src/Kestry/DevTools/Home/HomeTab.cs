@@ -22,6 +22,7 @@ public sealed class HomeTab : ContentTab
         layout.ClearCloudStorageButton?.Click.Add(() =>
         {
             if (SaveManager.IsInstanceNull) return;
+            // Has no effect, because the platform has no such storage.
             SaveManager.Instance.DebugClearCloudStorage();
             layout.ActivatePopup(ClearCloudStorageMessage, null);
         });

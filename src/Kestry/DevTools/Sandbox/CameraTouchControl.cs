@@ -13,7 +13,7 @@ public sealed class CameraTouchControl : Component, ITouchable
     [Authored] private float _speed = 0;
 
     private TouchableComponent? _touchableComponent;
-    private Vector2 _centredPosition;
+    private Vector2 _offsetFromCentre;
     private bool _isMoving;
 
     protected override void OnStart()
@@ -28,7 +28,7 @@ public sealed class CameraTouchControl : Component, ITouchable
     protected override void Update()
     {
         if (!_isMoving || _touchableComponent?.TouchHandler.EventCamera is not { } camera) return;
-        var direction = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
+        var direction = _offsetFromCentre.Length() > 1e-5f ? Vector2.Normalize(_offsetFromCentre) : Vector2.Zero;
         camera.Transform.Position -= new Vector3(direction.X, 0, direction.Y) * _speed * Clock.Delta;
     }
 
@@ -39,12 +39,12 @@ public sealed class CameraTouchControl : Component, ITouchable
     }
 
     public void OnTouchMoved(TouchEvent touch) => UpdateMovement(touch);
-    public void OnTouchEnded(TouchEvent touch) => (_isMoving, _centredPosition) = (false, Vector2.Zero);
+    public void OnTouchEnded(TouchEvent touch) => (_isMoving, _offsetFromCentre) = (false, Vector2.Zero);
 
     private void UpdateMovement(TouchEvent touch)
     {
         _isMoving = IsTouchInMoveRange(touch);
-        if (_isMoving) _centredPosition = touch.Position - Display.Main.RenderingSize / 2;
+        if (_isMoving) _offsetFromCentre = touch.Position - Display.Main.RenderingSize / 2;
     }
 
     public bool IsTouchInMoveRange(TouchEvent touch)

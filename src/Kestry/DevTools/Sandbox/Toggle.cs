@@ -46,6 +46,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
     private Toggle? _toggle;
     private Tween? _animation;
 
+    /// <summary>Plays the animation. Not called by code: scene files list this method as a response of the component.</summary>
     public virtual void ToggleTapped(Toggle toggle)
     {
         if (_toggle != null) return;

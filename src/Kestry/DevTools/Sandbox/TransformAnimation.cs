@@ -34,6 +34,7 @@ public abstract class TransformAnimation : Component
     protected abstract void ConfigureSequence(Sequence sequence);
 }
 
+/// <summary><see cref="LocalAxisAdd"/> turns the object by the given angles, <see cref="Fast"/> turns it to these angles by the shortest way.</summary>
 public enum RotationMode { LocalAxisAdd, Fast }
 
 /// <summary>Rotates and shrinks an object until it has disappeared, then raises an event.</summary>
@@ -62,6 +63,7 @@ public sealed class Despawn : TransformAnimation
 }
 
 /// <summary>Pushes an object once, so that it swings until it is at rest.</summary>
+/// <remarks>Vibrato and elasticity are explained at <see cref="TransformTweens.PunchPosition"/>.</remarks>
 public sealed class Punch : TransformAnimation
 {
     [Authored] private float _duration = 0, _delay = 0, _elasticity = 1;
@@ -83,6 +85,7 @@ public sealed class Punch : TransformAnimation
 }
 
 /// <summary>Shakes an object until the animation is stopped, or its loops have ended.</summary>
+/// <remarks>Vibrato is explained at <see cref="TransformTweens.PunchPosition"/>, randomness at <see cref="TransformTweens.ShakePosition"/>.</remarks>
 public sealed class Shake : TransformAnimation
 {
     [Authored] private float _duration = 0, _randomness = 90;

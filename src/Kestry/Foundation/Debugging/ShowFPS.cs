@@ -7,7 +7,7 @@ public sealed class ShowFPS : Component
     private const float UpdateInterval = 0.5f;
 
     [Authored] private bool _showFPS = false;
-    private double _accumulatedTime, _totalAccumulated;
+    private double _rateSum, _totalRateSum;
     private float _timeLeft;
     private int _frames, _totalFrames;
     private string _outputText = "";
@@ -21,13 +21,13 @@ public sealed class ShowFPS : Component
         if (Clock.Delta <= 0) return;                       // the game is paused
         float rate = Clock.TimeScale / Clock.Delta;
         _timeLeft -= Clock.Delta;
-        _accumulatedTime += rate;
-        _totalAccumulated += rate;
+        _rateSum += rate;
+        _totalRateSum += rate;
         _frames++;
         _totalFrames++;
         if (_timeLeft > 0) return;
-        _outputText = $"{_accumulatedTime / _frames:F2} fps {_totalAccumulated / _totalFrames:F2} avg fps";
-        _accumulatedTime = 0;
+        _outputText = $"{_rateSum / _frames:F2} fps {_totalRateSum / _totalFrames:F2} avg fps";
+        _rateSum = 0;
         _timeLeft = UpdateInterval;
         _frames = 0;
     }

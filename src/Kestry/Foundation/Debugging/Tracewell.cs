@@ -30,6 +30,7 @@ public static class Tracewell
         remove => s_tracewellLogger -= value;
     }
 
+    /// <summary>Not set by this app, so <see cref="LogNative"/> does nothing.</summary>
     public static ILogger? NativeLogger { get; set; }
 
     public static void Log(string message) { }

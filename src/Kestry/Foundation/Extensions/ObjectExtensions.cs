@@ -36,6 +36,7 @@ public static class GameObjectExtensions
 
 public static class TransformExtensions
 {
+    /// <summary>Sets the scale in world space.</summary>
     public static void SetLossyScale(this Transform self, Vector3 lossyScale) => self.LocalScale = lossyScale * self.LocalScale / self.WorldScale;
 }
 

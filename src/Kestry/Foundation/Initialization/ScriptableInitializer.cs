@@ -11,6 +11,9 @@ public abstract class ScriptableInitializer : SettingsAsset
     public event Action<ScriptableInitializer>? Succeeded;
     public event Action<ScriptableInitializer>? Failed;
 
+    /// <summary>
+    /// Whether a failure prevents the start of the game. Only works for the last module in the list; for all others, it only affects the log.
+    /// </summary>
     public bool HaltOnFailure => _haltOnFailure;
     public virtual bool IsInitialized => _isInitialized;
 

@@ -3,6 +3,7 @@ using Kestry.Patterns.Observer;
 namespace Kestry.Patterns.States;
 
 /// <summary>A state machine whose states are the components in its list. When a state is done, it returns the ID of the next one.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class Context : SubjectObserver
 {
     [Authored] public List<State?>? States = [];
@@ -66,6 +67,7 @@ public class Context : SubjectObserver
 public abstract class State : SubjectObserver
 {
     public Action<State>? OnStateBegin;
+    /// <summary>Called only once, when the state ends. For the next time, it has to be set again.</summary>
     public Action? OnStateDone { get; set; }
 
     protected bool IsRunning { get; set; }

@@ -9,6 +9,7 @@ public interface IPausable
 }
 
 /// <summary>Pauses and resumes an <see cref="IPausable"/>, and remembers whether it is paused.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class PausableComponent
 {
     protected IPausable? PausableObj { get; set; }
@@ -32,6 +33,7 @@ public class PausableComponent
 /// <summary>Pauses the whole game by notifying all objects that have subscribed to this manager. The game's clock keeps running.</summary>
 public sealed class PauseManager : Singleton<PauseManager>
 {
+    // Always empty in this app: its objects subscribe to the events instead.
     private readonly List<PausableComponent?> _listeners = [];
     private readonly CoalescedChange<bool> _pauseChange;
 

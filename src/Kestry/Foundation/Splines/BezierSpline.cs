@@ -1,5 +1,6 @@
 namespace Kestry.Splines;
 
+/// <summary><see cref="Zero"/> is not the degree 0, but that of the zero polynomial, which is -1 by convention.</summary>
 public enum PolynomialDegree { Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic }
 
 /// <summary>A chain of Bézier curves of the same degree. Each curve begins at the last control point of the previous one.</summary>
@@ -12,6 +13,7 @@ public sealed class BezierSpline : Spline
     public BezierSpline(IEnumerable<SplinePoint> controlPoints) : base(controlPoints) { }
     public BezierSpline(IEnumerable<SplinePoint> controlPoints, PolynomialDegree degree) : base(controlPoints) => _degree = degree;
 
+    /// <summary>Has to be set: with the default value, the whole curve is a single point.</summary>
     public PolynomialDegree Degree { get => _degree; set => _degree = value; }
 
     public override SplinePoint GetPoint(float t)

@@ -10,6 +10,7 @@ public sealed class CatmullRomSpline : Spline
     public CatmullRomSpline() { }
     public CatmullRomSpline(IEnumerable<SplinePoint> controlPoints) : base(controlPoints) { }
 
+    /// <summary>Whether normals are interpolated between the control points. If not, they are perpendicular to the curve, in the XY plane.</summary>
     public bool UseControlPointNormal { get => _useControlPointNormal; set => _useControlPointNormal = value; }
 
     /// <summary>
@@ -35,6 +36,7 @@ public sealed class CatmullRomSpline : Spline
             GetTangent(p1, p2, m0, m1, fraction));
     }
 
+    /// <summary>Returns a point of the cubic Hermite curve from p0 to p1. The tangents at its ends are m0 and m1.</summary>
     public static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 m0, Vector3 m1, float t)
     {
         float t2 = t * t, t3 = t2 * t;

@@ -29,6 +29,7 @@ internal static class StatePlayerLoop
             return;
         }
         loop.Remove(stateMachine);
+        // The loop of the default phase is always kept.
         if (loop.UpdateType == typeof(Phase.Update) || loop.HasStateMachines) return;
         loop.RemoveSubsystem();
         s_stateUpdateLoops.Remove(loop);

@@ -28,9 +28,11 @@ public class TypeSafeEnum
     public override string ToString() => Value;
     public static implicit operator string(TypeSafeEnum member) => member.Value;
 
+    /// <summary>Derived classes call this method in their implicit conversion from a string.</summary>
     protected static T CastedImplicitOperator<T>(string value) where T : TypeSafeEnum =>
         TryGetCastedValue<T>(value, out var member) ? member! : throw new InvalidCastException($"Value: {value}");
 
+    /// <summary>Finds the member with this value.</summary>
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
         // Run the static constructor of the enumeration. It creates the members, unless the class has already been used.
