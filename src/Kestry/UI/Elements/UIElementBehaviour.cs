@@ -1,6 +1,10 @@
 namespace Kestry.UI;
 
 /// <summary>A UI element that is shown and hidden with a transition, or immediately if it has none.</summary>
+/// <remarks>
+/// With transitions, <see cref="Show"/> first raises <see cref="Hidden"/>, and <see cref="Hide"/> first raises <see cref="Shown"/>, because they stop the
+/// opposite transition. A transition raises its event each time it is stopped, even if it was not running.
+/// </remarks>
 public class UIElementBehaviour : Component, IUIElement
 {
     [Authored] private string _id = "";
