@@ -44,6 +44,7 @@ public sealed class LaunchTelemetryAction : ScriptableAction
         ]) TelemetryServiceManager.SetUserProperty(key, getValue);
 
         PlayTimeTrackerEvents.Initialize();
+        // Values that PlayTimeTrackerEvents has reported take precedence over these.
         SetPlayTimeProperty("TOTAL_PLAYTIME_MIN", static t => t.TotalPlaytime);
         SetPlayTimeProperty("TOTAL_PLAYTIME_MIN_CURRENT_INSTALL", static t => t.TotalPlaytimeCurrentInstall);
         SetPlayTimeProperty("TOTAL_PLAYTIME_CALENDAR_MONTHS", static t => t.ActiveCalendarMonths);

@@ -27,12 +27,12 @@ public sealed class LocalizationService : ILocalizationService
     public LocalizationService(IEnumerable<LocalizedFont?> fonts)
     {
         _configuration = DynamicConfiguration.Create<LocalizationConfiguration>();
-        _configuration.Updated += _ => Refresh(setPreferredLocal: false);
+        _configuration.Updated += _ => Refresh(savePreferredLocale: false);
         _configuration.Load();
         WarnAboutUnusedFiles();
         _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
         Bundle.LoadedChanged += () => _content = _locale is null ? null : LoadContent(_locale);
-        if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(setPreferredLocal: true);
+        if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(savePreferredLocale: true);
     }
 
     // ---- The language ----
@@ -59,13 +59,13 @@ public sealed class LocalizationService : ILocalizationService
         Guard.CallEach(LocaleUpdated, handler => handler(_locale));          // reads _locale for each handler, because an earlier handler may have set another language
     }
 
-    private void Refresh(bool setPreferredLocal)
+    private void Refresh(bool savePreferredLocale)
     {
         var preferred = _userPreferences.PreferredLocale;
         foreach (var candidate in (ReadOnlySpan<Locale?>)[preferred, SystemLocale, DefaultLocale])
         {
             if (candidate is null || FindSupported(candidate) is not { } supported) continue;
-            if (preferred is null && setPreferredLocal) _userPreferences.PreferredLocale = supported;
+            if (preferred is null && savePreferredLocale) _userPreferences.PreferredLocale = supported;
             SetLocale(supported);
             return;
         }

@@ -30,6 +30,7 @@ public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 /// </remarks>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {
+    /// <summary>Initialized when the ad settings have been received, unless it already is.</summary>
     [Authored] private ModuleInitializer? _networkInitializer = null;
     [Authored] private ModuleInitializer? _advertisementInitializer = null;
     /// <summary>The modules that show promoted apps, in the order in which they are started.</summary>

@@ -15,7 +15,9 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
 
     public override string Key => ConfigurationKey;
 
+    /// <summary>Not used by this app.</summary>
     public bool Enabled { get; private set; }
+    /// <summary>Identifies the publisher in the <see cref="AppleAppStore"/>.</summary>
     public string? ProviderToken { get; private set; }
     /// <summary>URL of images and videos, with the placeholder "{0}" for the file name.</summary>
     public string? BaseUri { get; private set; }
@@ -25,6 +27,7 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
     /// <summary>The publisher's apps: a short code for each package name.</summary>
     public static Dictionary<string, string> PackageIdMap { get; private set; } = [];
 
+    /// <summary>Start of the tokens that tell the publisher where the player has tapped on a promoted app.</summary>
     public static string CampaignTokenPrefix => "KQ_" + KestryNetworkInitializer.ProjectId;
 
     protected override void LoadFromJsonFile(JsonFile document)

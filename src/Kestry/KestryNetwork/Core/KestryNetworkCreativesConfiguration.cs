@@ -40,15 +40,19 @@ public sealed class Tier
 /// <summary>An app that can be promoted, with its images, videos, texts and links.</summary>
 public sealed class AppMetadata
 {
+    /// <summary>Code of the app, such as "BBA".</summary>
     public string Name { get; init; } = "";
     public string? Brand { get; init; }
     public ConfigURIs? VideoURIInfo { get; init; }
     public ConfigURIs? IconURIInfo { get; init; }
     public ConfigURIs? ImageURIInfo { get; init; }
+    /// <summary>Not used by this app.</summary>
     public bool CheckUserInterest { get; init; }
     /// <summary>ID of the app in the app store.</summary>
     public string? StoreKey { get; init; }
+    /// <summary>Full name of the app, which is shown in the age gate.</summary>
     public string? EndCardText { get; init; }
+    /// <summary>If true, a popup for this app hides the title of the hub view.</summary>
     public bool HideKestryBranding { get; init; }
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
@@ -56,6 +60,7 @@ public sealed class AppMetadata
     /// Web page of the app. The hub view opens it instead of the store page. The cross-promotion tray only opens it if there is no store page.
     /// </summary>
     public string Url { get; init; } = "";
+    /// <summary>Not used by this app.</summary>
     public string? LegacyVideoURI { get; set; }
 
     public string? VideoURI => VideoURIInfo?.WeightSelectedURI;
@@ -91,6 +96,7 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
 
     /// <summary>Finds an app by its code, such as "BBA". Returns null if there is no such app.</summary>
     public static AppMetadata? GetAppMetadata(string? appName) => appName is null ? null : s_apps.GetValueOrDefault(appName);
+    /// <summary>Returns the data of all apps, not only their names.</summary>
     public static IReadOnlyCollection<AppMetadata> AppNames() => s_apps.Values;
 
     protected override void LoadFromJsonFile(JsonFile document)

@@ -10,6 +10,7 @@ namespace Kestry.KestryNetwork;
 
 public interface IKestryNetworkService
 {
+    /// <summary>Loads the data about this installation, and finds the publisher's other apps on this device.</summary>
     void LoadProfile();
     void SaveUserData();
     void Initialize();

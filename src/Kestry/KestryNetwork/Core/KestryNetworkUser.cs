@@ -16,14 +16,19 @@ public sealed class KestryNetworkTracking
     public string? ProjectID;
     /// <summary>True if <see cref="KestryUserData.PrivateId"/>, the random ID of this installation, was created in this session.</summary>
     public bool KestryIDCreated;
+    /// <summary>How often the app was installed and launched. Earlier installations are included if a backup has restored this data.</summary>
     public int TotalNbInstall, TotalNbLaunch;
+    /// <summary>Whether cloud saving is enabled, on any platform. ReInstall is not used.</summary>
     public bool iCloudEnabled, ReInstall;
-    // Dates in the format "yyyy-MM-dd".
+    // Dates of the very first installation, the current one and the last reinstallation, in the format "yyyy-MM-dd".
     public string? FirstTimeInstallDate, InitialInstallDate, ReInstallDate;
+    /// <summary>Not used, but part of the save format.</summary>
     public bool SearchAdDataAvailable;
+    /// <summary>Only counts ads that appeared by themselves, not those that the player has opened with the hub button.</summary>
     public int TotalAdsSeen;
     /// <summary>Codes of the publisher's apps on this device, separated by commas.</summary>
     public string? ListOfInstalledApps;
+    /// <summary>Days since <see cref="FirstTimeInstallDate"/> and since <see cref="ReInstallDate"/>.</summary>
     public int NbDaysSinceInitialInstall, NbDaysSinceReInstall;
     public int TotalRewardedAdsCached, TotalRewardedAdsViewed, TotalRewardedAdButtonTaps, TotalCurrencyFromRewardedAds;
     public bool RewardedAdsEligible;

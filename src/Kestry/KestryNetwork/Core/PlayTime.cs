@@ -96,6 +96,7 @@ public static class PlayTimeTrackerEvents
 }
 
 /// <summary>Counts the minutes while the app runs, even while the game is paused.</summary>
+/// <param name="seconds">Time between two counts. Each count adds a minute, so this has to be 60.</param>
 public sealed class PlayTimeTracker(float seconds)
 {
     private readonly Timer _timer = new(seconds, useUnscaledTime: true);

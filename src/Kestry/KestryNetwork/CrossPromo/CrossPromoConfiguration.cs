@@ -14,10 +14,15 @@ public enum eAdTextPosition { LEFT = 0, RIGHT = 1 }
 public sealed class CrossPromoLocation(Hashtable table)
 {
     public bool Enabled { get; } = table.GetValue("Enabled", true);
+    /// <summary>The location is skipped until the app is launched for the n-th time.</summary>
     public int SkipUntilSessionCount { get; } = table.GetValue("SkipUntilSessionCount", 0);
+    /// <summary>What the next three settings count: launches of the app, or calls of <see cref="CrossPromoDrawer.GameLoopCompleted"/>.</summary>
     public eFrequencyCountType FrequencyCountType { get; } = table.GetValue("FrequencyCountType", eFrequencyCountType.LAUNCHES);
+    /// <summary>Until this count is reached, the tray is closed at first, but the player can open it.</summary>
     public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
+    /// <summary>Until this count is reached, the button that opens the tray is hidden, too.</summary>
     public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
+    /// <summary>From <see cref="TrayClosedUntilCount"/> on, the tray is already open at every n-th count. 0 means never.</summary>
     public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
     /// <summary>How often per session the tray may already be open when it appears. 0 means no limit.</summary>
     public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
@@ -58,30 +63,42 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public override string Key => "KestryNetworkDrawer";
 
     public bool Enabled { get; private set; } = true;
+    /// <summary>If true, the landing page (<see cref="CrossPromoView"/>) opens the next view immediately.</summary>
     public bool SkipLandingPage { get; private set; }
     public bool ShowAgeGate { get; private set; } = true;
     public bool ShowAgeGateImage { get; private set; } = true;
+    /// <summary>Seconds for which the age gate shows the result of an answer.</summary>
     public float AgeGateMessageDisplayDelay { get; private set; } = 1;
     /// <summary>Seconds until the tray opens by itself. 0 means never.</summary>
     public float AutoOpenTime { get; private set; } = 15;
+    /// <summary>Recommended size of the icons in pixels, for a display with 132 dpi.</summary>
     public int StandardImageResolution { get; private set; } = 128;
+    /// <summary>Seconds in which the landing page (<see cref="CrossPromoView"/>) fades in.</summary>
     public float CrossPromoSceneFadeInTime { get; private set; } = 1;
+    // This app does not use these two tokens.
     public string AppCampaignToken { get; private set; } = "";
     public string ProviderToken { get; private set; } = "";
+    /// <summary>On a screen with this aspect ratio, the tray has the size of its template, multiplied by <see cref="TrayScaler"/>.</summary>
     public float TrayTargetAspectRatio { get; private set; } = 1.333333f;
     public float TrayScaler { get; private set; } = 1;
     public string AdTextLocalizationKey { get; private set; } = "AD_WORD";
     public string AdText { get; private set; } = "AD";
+    /// <summary>Name of the image that gives all icons the same shape.</summary>
     public string MaskImagePath { get; private set; } = "";
     public string HighlightImagePath { get; private set; } = "";
     public eAdTextPosition AdTextPosition { get; private set; }
     public bool HideTrayIfNoContent { get; private set; }
+    /// <summary>Seconds in which the tray slides in or out.</summary>
     public float TrayPopUpTime { get; private set; } = 0.3f;
+    /// <summary>Has no effect: icons are only added to the tray after they have been loaded.</summary>
     public bool DisableAppButtonUntilLoaded { get; private set; }
+    /// <summary>Whether apps that are already on the device are moved to the end of the tray.</summary>
     public bool ReprioritizeInstalledApps { get; private set; } = true;
     public bool ShowInstalledApps { get; private set; }
+    /// <summary>0 means no limit.</summary>
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
+    /// <summary>Name of a <see cref="KestryNetworkHubCycle.eType"/>, which defines the app with which the tray starts.</summary>
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
     /// <summary>
     /// If true, parents have to pass the age gate only before the first store page. They have to pass it again after the tray with the apps has been disabled.

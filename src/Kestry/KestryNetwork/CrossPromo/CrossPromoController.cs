@@ -50,6 +50,7 @@ public sealed class CrossPromoController : Component
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
+    /// <summary>The visible part of the tray. It is not a <see cref="Flow.View"/>.</summary>
     internal CrossPromoTray? View => _view != null ? _view : null;
 
     private int FrequencyCount => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
@@ -120,6 +121,7 @@ public sealed class CrossPromoController : Component
         EvaluateStart();
     }
 
+    /// <summary>Decides whether the tray is open, closed or hidden when it appears at a location.</summary>
     private void EvaluateStart()
     {
         if (CurrentLocation is not { } location) return;

@@ -25,6 +25,7 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
 }
 
 /// <summary>A tray at the edge of the screen that shows the publisher's other apps. Each view that uses it calls <see cref="Enable"/>.</summary>
+/// <remarks>The tray is also called "drawer", for example in telemetry and in the name of its remote configuration.</remarks>
 [UnscaledTime]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
@@ -146,10 +147,13 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public bool ShouldSkipLocation(string locationName) =>
         Configuration?.Locations.GetValueOrDefault(locationName) is { } location && SaveManager.Instance.Load(LaunchCountKey, 1) < location.SkipUntilSessionCount;
 
+    /// <summary>Called when the player has passed an age gate. Skips further ones if remote configuration allows it.</summary>
     public void ShouldSuppressExitGate() => SuppressExitGate = Configuration?.SuppressExitGate == true;
 
+    /// <summary>Loads any remote configuration, not only that of the tray. Not used by this app.</summary>
     public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
 
+    /// <summary>Counts a completed round of the game, for <see cref="CrossPromoLocation.FrequencyCountType"/>. Not used by this app.</summary>
     public static void GameLoopCompleted() => IncrementCount(GameLoopsCountKey);
 
     private static void IncrementCount(string key)

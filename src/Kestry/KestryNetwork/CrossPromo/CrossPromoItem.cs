@@ -28,6 +28,7 @@ public sealed class CrossPromoItem : Component
     private string? _storeKey;
     private bool _isGateOpen;
 
+    /// <summary>Raised with the code of the app when its icon is tapped.</summary>
     public event Action<string>? ButtonFired;
 
     private static CrossPromoDrawer Drawer => CrossPromoDrawer.Instance;

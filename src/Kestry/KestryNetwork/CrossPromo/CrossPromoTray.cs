@@ -22,6 +22,7 @@ public abstract class CrossPromoTray : Component
     private float _scaledAspect;
 
     public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
+    /// <summary>Raised by <see cref="SetVisible"/>, with its argument <c>instant</c>.</summary>
     public event Action<bool>? Visible, Invisible;
     public event Action<float>? TrayScaleChange;
 
@@ -118,6 +119,7 @@ public abstract class CrossPromoTray : Component
     protected virtual void SlideIn(UIPanel panel) => panel.Show();
     protected abstract void SlideOut(UIPanel panel, bool isImmediate, bool hideTrayButton, bool hasContent);
 
+    /// <summary>Shows or hides the tray and its buttons together. To open or close the tray, use <see cref="Show"/> or <see cref="Hide"/>.</summary>
     public void SetVisible(bool visible, bool instant)
     {
         IsVisible = visible;

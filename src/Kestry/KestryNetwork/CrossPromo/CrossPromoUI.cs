@@ -30,6 +30,7 @@ public sealed class CrossPromoUI : CrossPromoTray
     /// <summary>The first object contains everything that is only active while the tray is open, the second one contains the close button.</summary>
     [Authored] public Transform? HideOffscreenAnchor, HideButtonAnchor;
     [Authored] public UIButton? HideButtonTop, HideButtonBottom;
+    // "Show" buttons are visible while the tray is open, "Hide" buttons while it is closed. "Top" is their side of the tray, not of the screen.
     [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
     [Authored] public UIButton? TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton;
 

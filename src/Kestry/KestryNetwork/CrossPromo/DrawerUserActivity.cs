@@ -36,6 +36,7 @@ public static class DrawerUserActivity
         AddProperties("connection_status", "connection_type");
     }
 
+    /// <summary>Reports that the tray was opened.</summary>
     public static void OpenKQDrawer()
     {
         if (!s_telemetry.ContainsKey("list_icons_displayed")) (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
@@ -44,6 +45,7 @@ public static class DrawerUserActivity
         Log("OpenKQDrawer");
     }
 
+    /// <summary>Reports that a store page was opened from the tray.</summary>
     public static void OpenKQPromptDrawer()
     {
         bool isInstalled = s_telemetry.TryGetValue("app_name", out var name) && ListOfAppsOwned(ListOfInstalledApps()).Contains(name);

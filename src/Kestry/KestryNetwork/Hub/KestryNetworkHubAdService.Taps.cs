@@ -19,6 +19,7 @@ public sealed partial class KestryNetworkHubAdService
     public static bool SuppressExitGate { get; set; }
 
     public static event Action? OnAgeGateSuccess;
+    /// <summary>Raised when the age gate closes without having been passed.</summary>
     public static event Action? OnAgeGateClosed;
 
     public static void OnInterstitialAdTapped(IconMetadata metadata)
@@ -95,6 +96,7 @@ public sealed partial class KestryNetworkHubAdService
         ArgumentNullException.ThrowIfNull(cachedAd);
         var (link, assetType) = (cachedAd.TappedIcon is { } tappedIcon ? KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.Url : "", UserActivity.GetValueForKey("cross_promo_type"));
         var prefix = KestryNetworkConfiguration.CampaignTokenPrefix;
+        // The tokens of apps that open a web page instead of a store page begin with "DD".
         if (!string.IsNullOrEmpty(link)) prefix = prefix.Replace("KQ", "DD", StringComparison.Ordinal);
         var token = string.Join('_', prefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, assetType, cachedAd.IsPopup ? "Int" : "But", cachedAd.AdEntry.EntryPoint);
         s_storeParameters.Clear();

@@ -9,7 +9,8 @@ namespace Kestry.KestryNetwork;
 
 /// <summary>Preloads and shows the hub, which promotes the publisher's other apps.</summary>
 /// <remarks>
-/// The hub is a popup that appears by itself, or a list that opens with the hub button. One of each can be preloaded, but only one can be open.
+/// The hub is a popup that appears by itself (an interstitial ad), or a list that opens with the hub button. One of each can be preloaded, but only one
+/// can be open.
 /// </remarks>
 public sealed partial class KestryNetworkHubAdService
 {

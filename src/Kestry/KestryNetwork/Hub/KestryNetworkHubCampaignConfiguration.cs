@@ -29,6 +29,7 @@ public sealed class LocationEntry(string type)
 {
     private KestryNetworkHubCycle.eType _cycle;
 
+    /// <summary>Name of the campaign. If this is the code of an app, the campaign is skipped in countries where the app is blocked.</summary>
     public string Type { get; } = type;
     public IReadOnlyList<string> Locations { get; private init; } = [];
     public List<string> Apps { get; private init; } = [];
@@ -89,8 +90,10 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
 
     public override string Key => "KestryNetworkHubCampaign";
 
+    /// <summary>The campaigns. Each of them has its own list of locations.</summary>
     public List<LocationEntry> Locations { get; private set; } = [];
 
+    /// <summary>Finds a campaign by its name.</summary>
     public LocationEntry? GetLocationByType(string? locationType) => Locations.FindLast(entry => entry.Type == locationType);
 
     public static AppMetadata? GetAppMetadata(string appName) => KestryNetworkCreativesConfiguration.GetAppMetadata(appName);

@@ -102,6 +102,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     [Authored] private KUIButton? _closeButton = null;
     [Authored] private UIImageAlpha? _closeButtonFade = null;
     [Authored] private UIMoreKestryHeader? _header = null;
+    /// <summary>Background of the title.</summary>
     [Authored] private KUIImage? _blurbHeader = null;
     [Authored] private UILocalizedAdText? _adText = null;
     [Authored] private Camera? _hubCamera = null;

@@ -23,7 +23,9 @@ public abstract class MoreKestryView : SubjectObserver
     protected CachedAd? CachedAdvertisement { get; private set; }
     protected static ContentProvider? Media => KestryNetworkHubAdService.Media;
 
+    /// <summary>Starts to load the content of this section.</summary>
     public virtual void CachedAd(CachedAd cachedAd) => CachedAdvertisement = cachedAd;
+    /// <summary>Fills the section with its content when the hub opens.</summary>
     public virtual void CreateLayout(CachedAd cachedAd) { }
     /// <summary>Seconds until the close button appears.</summary>
     public virtual int CloseButtonTimer() => 0;
@@ -83,6 +85,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
 {
     [Authored] private UIIcon? _appIcon = null;
     [Authored] private KUIButton? _downloadButton = null;
+    /// <summary>The button on the image or video.</summary>
     [Authored] private KUIButton? _tappableButton = null;
 
     private string _creative = "", _pendingUri = "";

@@ -30,16 +30,16 @@ public static class UserActivity
     public static void PromptStore(string campaignToken) => s_campaignTokens.Add(campaignToken);
     public static void AddHubButtonAppTappedPosition(string appPosition) => s_tappedPositions.Add(appPosition);
 
-    public static void CreativesTapped(string iconName, string assetName)
+    public static void CreativesTapped(string app, string assetName)
     {
         s_tapped.Clear();
-        s_tapped[iconName] = assetName;
+        s_tapped[app] = assetName;
     }
 
-    public static void CreativesDisplayed(string creativeName, string assetName, bool clearCreativesList)
+    public static void CreativesDisplayed(string app, string assetName, bool clearCreativesList)
     {
         if (clearCreativesList) s_displayed.Clear();
-        s_displayed[creativeName] = assetName;
+        s_displayed[app] = assetName;
     }
 
     /// <summary>Adds telemetry values about the download of an image or a video. The request is null if the file was already in the cache.</summary>
@@ -90,6 +90,7 @@ public static class UserActivity
         Reset();
     }
 
+    /// <summary>Reports a tap on an app in the hub.</summary>
     public static void TapCTAKQHub()
     {
         AddCounts();

@@ -153,6 +153,7 @@ public sealed class UIImageAlpha : Component
     [Authored] private KUIImage? _target = null;
     [Authored] private float _startAlpha = 0;
     [Authored] private float _endAlpha = 1;
+    /// <summary>Seconds until about two thirds of the fade are done, so a higher value is slower.</summary>
     [Authored] private float _speed = 3;
     private float _initialAlpha;
     private TaskHandle? _fade;
@@ -241,6 +242,7 @@ public sealed class UIContentContainer : Component
     [Authored] private LayoutRect? _blurb = null;
 
     public void AdjustPanelHeight(float offSetHeight) => Adjust(_panel, offSetHeight);
+    /// <summary>Changes the height of the container of the sections, not its position.</summary>
     public void AdjustBlurbPosition(float offSetHeight) => Adjust(_blurb, offSetHeight);
 
     private static void Adjust(LayoutRect? rect, float height)

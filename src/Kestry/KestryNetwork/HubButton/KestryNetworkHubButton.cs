@@ -8,6 +8,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.KestryNetwork;
 
+/// <summary>IN_ACTIVE means that the game has disabled the button. ACTIVE and INTERNAL_ERROR are never used.</summary>
 public enum eKestryNetworkHubButtonStatus
 {
     UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
@@ -95,6 +96,7 @@ public class KestryNetworkHubButton : Component
     /// <summary>Recommended size of the icons on this display, in pixels.</summary>
     public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Manager.Configuration?.StandardImageResolution ?? 0);
 
+    /// <summary>Returns the name of the app whose icon is shown, not an image.</summary>
     public string GetCurrentImage() => Apps.ElementAtOrDefault(s_appIndex) ?? "";
 
     // ---- Showing and hiding ----
@@ -208,6 +210,7 @@ public class KestryNetworkHubButton : Component
     {
         if (!_hasStartDelayPassed) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);
         _hasStartDelayPassed = true;
+        // Unlike the icons of apps, the publisher's own icon is replaced without a further delay.
         if (!GetCurrentImage().Contains(PublisherIcon, StringComparison.OrdinalIgnoreCase)) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
         if (_entry.AppCycleTimeInSecs <= 0) yield break;
         SetNextImageIndex(1);
@@ -321,6 +324,7 @@ public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 
 public sealed class KestryNetworkHubButtonSettings : ModuleSettings
 {
+    /// <summary>Not used by this app.</summary>
     [Authored] public string OverlayPath { get; set; } = "";
 }
 

@@ -12,14 +12,18 @@ public static class KestryNetworkHubButtonConfig
     {
         public static LocationEntry Empty { get; } = new();
 
+        /// <summary>How long each icon is shown. If it is 0, the icon does not change.</summary>
         public int AppCycleTimeInSecs { get; private init; } = 5;
+        /// <summary>Additional time for which the first icon is shown.</summary>
         public int CycleStartDelayInSecs { get; private init; } = 10;
+        /// <summary>Has no effect: <see cref="EnabledForPaidUser"/> decides for all players whether the button is shown.</summary>
         public bool EnabledForFreeUser { get; private init; }
         public bool EnabledForPaidUser { get; private init; }
         /// <summary>
         /// Moves the button towards the origin of its parent, horizontally and vertically. 0 keeps its position in the template, 100 moves it to the origin.
         /// </summary>
         public Vector2 ButtonOffsetPercentage { get; private init; }
+        /// <summary>Kinds of animations: "Simple" or "Complex". Each new button uses the next kind in the list.</summary>
         public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
 
         public static LocationEntry FromHashtable(Hashtable table)
@@ -41,6 +45,7 @@ public static class KestryNetworkHubButtonConfig
 /// <summary>Remote configuration of the hub button: the apps it shows, its locations and its animations.</summary>
 public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguration
 {
+    /// <summary>An animation of the button. The template of the button has the same name.</summary>
     public sealed class ButtonType(string name)
     {
         public string Name { get; } = name;
@@ -54,11 +59,15 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     public override string Key => "KestryNetworkHubButton";
 
+    /// <summary>Whether an age gate is shown before the store page of an app.</summary>
     public bool ShowExitGate { get; private set; } = true;
+    /// <summary>Whether an age gate is shown before the hub opens.</summary>
     public bool UseButtonAgeGate { get; private set; }
     public int StandardImageResolution { get; private set; } = 128;
+    /// <summary>Not used by this app.</summary>
     public int FetchFromServerInHours { get; private set; } = 24;
     public bool ReprioritizeInstalledApps { get; private set; } = true;
+    /// <summary>Installed apps are only shown if there are fewer other apps than this.</summary>
     public int IconCountToReprioritizeInstalledApps { get; private set; } = 5;
     public int MaxNbIconToShow { get; private set; }
     public KestryNetworkHubCycle.eType CycleType => KestryNetworkHubCycle.CycleType(_cycleType);
@@ -66,7 +75,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public string Mask { get; private set; } = "";
     /// <summary>Name of the image that gives all icons the same outline.</summary>
     public string Outline { get; private set; } = "";
-    /// <summary>Names of icons. Each begins with the code of its app, as in "BBA_summer".</summary>
+    /// <summary>Names of apps in <see cref="KestryNetworkCreativesConfiguration"/>. Each begins with the code of the app, as in "BBA_summer".</summary>
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];

@@ -17,6 +17,7 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
         if (_button is null) Debugging.Tracewell.LogException("KestryNetworkHubButton", "Cannot find component");
     }
 
+    /// <summary>Plays the animation during which the icon changes.</summary>
     public virtual void StartEffect() { }
     public virtual void PlaySlideEffect() { }
     public virtual void StopEffect(bool stopAnimation) => _animationTask?.Stop();

@@ -64,6 +64,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public KestryNetworkHubButtonConfiguration? Configuration { get; private set; }
     public bool UseUnscaledTime { get; private set; }
     internal IWait WaitFor(float seconds) => UseUnscaledTime ? Wait.UnscaledSeconds(seconds) : Wait.Seconds(seconds);
+    /// <summary>Not used by this app.</summary>
     public string CustomOverlayPath { get; private set; } = "";
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
@@ -73,6 +74,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
     public event Action OnKestryNetworkHubButtonOpening { add => _onOpening = _onOpening - value + value; remove => _onOpening -= value; }
+    /// <summary>Raised when the hub has closed, or if a tap on the button has not opened it.</summary>
     public event Action OnKestryNetworkHubButtonFinished { add => _onFinished = _onFinished - value + value; remove => _onFinished -= value; }
     public event Action<eKestryNetworkHubButtonStatus> OnKestryNetworkHubButtonStatusChanged { add => _onStatusChanged = _onStatusChanged - value + value; remove => _onStatusChanged -= value; }
 
@@ -174,6 +176,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     // ---- Preloading ----
 
+    /// <summary>Preloads the hub if the current location has a hub button. The button appears when the hub has been loaded.</summary>
     private void Request()
     {
         if (!Initialized || _location.Length == 0 || Configuration?.GetLocation(_location) is not { EnabledForPaidUser: true } entry || Media is not { TextureCount: > 0 }) return;

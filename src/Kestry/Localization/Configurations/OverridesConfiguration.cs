@@ -6,6 +6,7 @@ namespace Kestry.Localization.Configurations;
 /// <summary>Texts for each language that replace those of the string tables.</summary>
 public sealed class OverridesConfiguration : FilterableConfiguration
 {
+    /// <summary>This entry is not a language, but the checksum of the document.</summary>
     private const string HashKey = ":hash";
 
     private static readonly Dictionary<string, string> s_none = [];

@@ -15,9 +15,11 @@ public interface IAppDistributor
     void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters);
     /// <summary>True while a store page covers the app.</summary>
     bool StoreViewActive { get; }
+    /// <summary>Raised with true when a store page covers the app, and with false when that page has closed.</summary>
     event Action<bool> StoreViewOpened;
 }
 
+/// <summary>Opens store pages outside of the app. They do not cover it, so <see cref="StoreViewOpened"/> is never raised.</summary>
 public abstract class AppDistributor : IAppDistributor
 {
     private static Action<bool>? s_storeViewOpened;
@@ -80,6 +82,7 @@ public sealed class AppleAppStore : AppDistributor
     public override void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters)
     {
         ArgumentNullException.ThrowIfNull(parameters);
+        // The type of the product (8 stands for apps) and the ID of the publisher.
         parameters["mt"] = "8";
         parameters["pt"] = KestryNetworkService.Configuration?.ProviderToken ?? "";
     }
