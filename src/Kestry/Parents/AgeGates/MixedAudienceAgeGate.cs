@@ -15,12 +15,13 @@ public sealed class MixedAudienceAgeGate : AgeGate
     [Authored] private KUIButton? _clearButton = null, _validateButton = null;
     [Authored] private KUIImage? _validateButtonImage = null;
     [Authored] private Sprite? _validatedUnpressedSprite = null, _validatedPressedSprite = null;
+    // The colour of the image while the age is complete, even if the button is not pressed.
     [Authored] private Color _validatedPressedColor = Color.White;
 
     private readonly Timer _validAgeTimer = new();
     private Sprite? _defaultUnpressedSprite, _defaultPressedSprite;
     private Color _defaultUnpressedColor;
-    private bool _hasSucceededGate;
+    private bool _isAdult;
 
     // ---- Lifecycle ----
 
@@ -35,7 +36,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        KestryTelemetry.LogEvent("AgeGate.UserType", new() { ["result"] = _hasSucceededGate.ToString() });
+        KestryTelemetry.LogEvent("AgeGate.UserType", new() { ["result"] = _isAdult.ToString() });
     }
 
     protected override void RegisterDelegates()
@@ -117,7 +118,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
     protected override void OnChallengeSucceeded()
     {
         // Read the age before calling the base method, which clears the input to show the result.
-        _hasSucceededGate = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age) && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
+        _isAdult = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age) && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
         base.OnChallengeSucceeded();
         SaveManager.Instance.Save(PassedKey, true);
     }

@@ -13,6 +13,7 @@ public sealed class LegalPromptView : DialogPromptView
     [Authored] private SceneObject? _linkTemplate = null;
     [Authored] private SceneObject? _esrbLogo = null;
 
+    // Restored when the dialog closes, because the age gate and the web page behind a link disable multi-touch.
     private bool _multiTouch;
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)

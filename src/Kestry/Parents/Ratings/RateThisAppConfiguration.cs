@@ -13,8 +13,10 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
 
     public override string Key => "RateThisApp";
 
+    // Players have to complete this many game loops, in the session and in total, before they are asked for a rating. Each loop ends with a reward.
     public int MinLoopsSession { get; private set; } = 2;
     public int MinLoopsLifetime { get; private set; } = 6;
+    /// <summary>How often a player can be asked in one session.</summary>
     public int MaxPerSession { get; private set; } = 1;
     /// <summary>Whether the player has to pass an age gate before the dialog opens the store page.</summary>
     public bool UseAgeGate { get; private set; } = true;

@@ -39,6 +39,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
     }
 
     public int GameLoopsCompletedThisSession { get; private set; }
+    /// <summary>How often the player has been asked for a rating in this session.</summary>
     public int TriggersThisSession { get; private set; }
 
     public override void Initialize()
@@ -49,7 +50,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         _platform.PageOpened += OnPageOpened;
     }
 
-    /// <summary>Counts a completed round of the game. Returns true if the player is now asked for a rating.</summary>
+    /// <summary>Counts a completed game loop. Returns true if the player is now asked for a rating.</summary>
     public bool TriggerPopup()
     {
         GameLoopsCompletedThisSession++;

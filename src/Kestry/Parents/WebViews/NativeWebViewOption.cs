@@ -6,6 +6,7 @@ public enum NativeWebViewOptionType { CloseCallback, TimeoutCallback, PageLoaded
 public enum NativeWebViewCallbackKey { Close, Timeout, PageLoad }
 
 /// <summary>An option for opening a web page: a setting, a script, or a callback for an event.</summary>
+/// <remarks>Only callbacks have an effect, because pages open in the default browser.</remarks>
 public sealed class NativeWebViewOption
 {
     public NativeWebViewOptionType OptionType { get; }

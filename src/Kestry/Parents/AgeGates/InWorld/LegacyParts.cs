@@ -88,7 +88,7 @@ public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
     public string Title { get => Read(TitleText); set => Write(TitleText, value); }
     public string UserInput { get => Read(UserInputText); set => Write(UserInputText, value); }
 
-    // This question has no titles, so these properties do nothing.
+    // These age gates have a single title, and a note with a fixed text, so the following properties do nothing.
     public string TopTitle { get => ""; set { } }
     public string MiddleTitle { get => ""; set { } }
     public string BottomTitle { get => ""; set { } }

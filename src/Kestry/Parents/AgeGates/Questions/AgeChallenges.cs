@@ -8,6 +8,7 @@ public sealed class BirthYearChallenge : AgeGateChallenge
 {
     private const int YearLength = 4;
 
+    /// <summary>The youngest age that passes. The age gate normally replaces this default with 18.</summary>
     public int AdultAge { get; set; } = 14;
     public int MaxAge { get; set; } = 114;
     public int MinAge { get; set; }

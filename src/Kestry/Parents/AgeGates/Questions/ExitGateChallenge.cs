@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks the player to tap the shirt with a certain image.</summary>
+/// <summary>Asks the player to tap the shirt with a certain image. Used for exit gates, which are shown before the player leaves the app.</summary>
 public class ExitGateChallenge : AgeGateChallenge
 {
     public enum ChallengeGraphic { Apple, Cloud, Flower, Heart, House, Leaf, Airplane, Star, Sun }

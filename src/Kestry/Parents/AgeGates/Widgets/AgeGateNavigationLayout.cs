@@ -34,6 +34,7 @@ public sealed class AgeGateNavigationLayout : NavigationLayout
 public sealed class AutoSelectCloseButton : Component;
 
 /// <summary>Selects the first button, from which the player can move to the others with the arrow keys.</summary>
+/// <remarks>Has no effect in this app, because <see cref="Initialize"/> is never called.</remarks>
 public sealed class AgeGateEventSystemInitializer : Component
 {
     [Authored] private EventSystem? _eventSystem = null;

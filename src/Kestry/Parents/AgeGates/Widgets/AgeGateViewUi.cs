@@ -102,6 +102,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         ShowShapes();
         SetVisible(_titleBackground, false);
         ShowAppImage(_appImage, app);
+        // Values far above 1, so that even dark grey parts of the background become white.
         SetBaseColor(_backgroundGrayscaleImage, new(255, 255, 255, 1));
         if (_keypadBackground != null)
         {

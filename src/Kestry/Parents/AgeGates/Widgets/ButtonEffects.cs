@@ -25,6 +25,7 @@ public sealed class PressedButtonEffect : PressedEffect
 /// <remarks>Not used by this app.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {
+    // The multipliers are speeds, in radians per second.
     [Authored] public float HorizontalShakeDistance = 2, HorizontalShakeMultiplier = 15, VerticalShakeDistance = 2, VerticalShakeMultiplier = 15;
     [Authored] public Vector3 InitialPosition;
     private bool _isShaking;

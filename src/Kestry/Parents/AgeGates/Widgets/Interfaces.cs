@@ -4,9 +4,12 @@ namespace Kestry.AgeGates;
 public interface IAgeGateViewUi
 {
     Action? CloseButtonAction { get; set; }
+    /// <summary>Whether to show the label "For grown-ups".</summary>
     bool ShowChallengeMessage { get; set; }
     bool ShowCloseButton { get; set; }
+    /// <summary>Whether to show the note that the player may leave the app.</summary>
     bool ShowLeavingAppDisclaimer { get; set; }
+    /// <summary>Whether a tap outside the gate closes it.</summary>
     bool FullScreenCloseButtonEnabled { get; set; }
     bool ShowTitle { get; set; }
 }
@@ -26,10 +29,12 @@ public interface IAgeGateKeypad
 /// <summary>The texts of an age gate. Empty ones are hidden.</summary>
 public interface IAgeGateLabels
 {
+    /// <summary>What the player has to solve or copy, such as "2 x 7 = ?". The title says what to do.</summary>
     string ChallengePrompt { get; set; }
     string Title { get; set; }
     string TopTitle { get; set; }
     string MiddleTitle { get; set; }
+    /// <summary>The note that the player may leave the app.</summary>
     string BottomTitle { get; set; }
     string UserInput { get; set; }
 }

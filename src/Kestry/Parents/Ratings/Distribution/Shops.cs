@@ -15,12 +15,14 @@ public sealed class GooglePlay : AppDistributionPlatform
     }
 }
 
+/// <remarks>Not used by this app.</remarks>
 public sealed class AmazonAppStore : AppDistributionPlatform
 {
     protected override string IdentifierKey => "p";
 }
 
 /// <summary>The address of a page in this store contains an ID. Before the app can open the page, it has to request this ID from the store.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed partial class AppleAppStore : AppDistributionPlatform
 {
     private static readonly List<string> s_openingApps = [];
