@@ -10,6 +10,7 @@ public sealed class Phone
 
     public static Phone Current { get; private set; } = new();
 
+    /// <summary>The version of Android.</summary>
     public string Release { get; set; } = "13.0";
     /// <summary>The version of the app as a single number, such as 10203 for version 1.2.3. Negative if the app has no version code.</summary>
     public int VersionCode { get; set; } = App.Version.Split('.').Aggregate(0, static (code, part) => code * 100 + int.Parse(part, CultureInfo.InvariantCulture));

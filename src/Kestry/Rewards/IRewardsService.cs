@@ -17,6 +17,7 @@ public interface IRewardsService
 
     /// <summary>Claims all earned rewards, the oldest first.</summary>
     void ClaimEarnedRewards();
+    /// <summary>Removes the items of all earned rewards, but not the rewards themselves.</summary>
     void ClearEarnedRewardItems();
     IPointCounter? GetCounter(string id);
     /// <summary>Returns the reward that the counter will earn next. Null if there is none left.</summary>
@@ -57,6 +58,7 @@ public interface IReward : IEquatable<IReward>
 public interface IRewardsProvider
 {
     void ClaimItems(List<IItem> items);
+    /// <param name="excludedItemIDs">Items of earlier rewards that were not claimed yet.</param>
     List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs);
     /// <summary>Takes all earned items away from the player.</summary>
     void Reset();

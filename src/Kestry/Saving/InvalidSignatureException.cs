@@ -6,7 +6,9 @@ namespace Kestry.Saving.Exceptions;
 /// <summary>Thrown for a save file that was changed outside the app, or copied from another device.</summary>
 public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData) : Exception("The signature of the save file does not match its content.")
 {
+    /// <summary>The signature that would match the content. It must stay secret, because it could be used to make a changed file valid.</summary>
     public byte[]? Signature { get; set; } = signature;
+    /// <summary>The signature that the file contains.</summary>
     public byte[]? ExpectedSignature { get; set; } = expected;
     public string? SignedData { get; set; } = signedData;
 

@@ -14,7 +14,8 @@ namespace Kestry.Saving;
 /// <summary>Saves the player's progress, and everything else that outlasts a session, under string keys.</summary>
 /// <remarks>
 /// The values of keys that were registered with <see cref="AddEncryptedKey"/> are stored in the signed save file, all others in the preferences. Changes are
-/// written to disk shortly afterwards.
+/// written to disk shortly afterwards. Registered keys are called "encrypted" or "secure", but the save file is only signed. The parameter <c>allowICloud</c>
+/// has no effect.
 /// </remarks>
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
@@ -39,6 +40,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         add => _onLoad = _onLoad - value + value;
         remove => _onLoad -= value;
     }
+    // Raised by Load() and Save(), so that other code can load and save its own data. Not used by this app.
     public event Action? LoadImpl;
     public event Action? SaveImpl;
 

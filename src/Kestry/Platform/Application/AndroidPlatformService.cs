@@ -7,6 +7,7 @@ public sealed class AndroidPlatformService : IPlatformService
     public Version? Version => System.Version.TryParse(Phone.Current.Release, out var version) ? version : null;
     public string Family => Device.OperatingSystemFamily;
     public string Name => Device.OperatingSystem;
+    /// <summary>The platform whose modules and folders the app uses, even if it runs on a desktop computer.</summary>
     public Platform Type => Platform.Android;
 
     public INativeDialog CreateNativeDialog() => new AndroidNativeDialog();

@@ -5,6 +5,7 @@ public sealed class DialogPanel : Component
 {
     [Authored] private Text _title = null!;
     [Authored] private Text _message = null!;
+    // A template, which is copied for each button.
     [Authored] private Button _button = null!;
 
     private Action<int>? _pressed;

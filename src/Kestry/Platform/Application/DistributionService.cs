@@ -5,6 +5,7 @@ namespace Kestry.Platforms;
 /// <summary>The app store that distributes this app. Its methods are in <see cref="DistributionService"/>.</summary>
 public interface IDistributionService;
 
+/// <remarks>Not used by this app, although <see cref="PlatformsInitializer"/> registers it.</remarks>
 public abstract class DistributionService : IDistributionService
 {
     /// <param name="parameters">Added to the URL as query parameters.</param>

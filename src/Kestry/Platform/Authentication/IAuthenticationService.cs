@@ -1,6 +1,7 @@
 namespace Kestry.Authentication.Services;
 
-/// <summary>Detects internal devices, which belong to the publisher. The result is for information only and does not restrict access to anything.</summary>
+/// <summary>Detects internal devices, which belong to the publisher. The remote configuration can contain other values for them.</summary>
+/// <remarks>The result does not restrict access to anything.</remarks>
 public interface IAuthenticationService
 {
     event Action<IAuthenticationService>? Updated;

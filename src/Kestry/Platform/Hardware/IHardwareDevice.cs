@@ -77,6 +77,7 @@ public interface IDisplay : IHardwareDevice
     float PhysicalSize { get; }
     Vector2Int Resolution { get; set; }
     Rect SafeArea { get; }
+    /// <summary>-1 if the display never turns off by itself, or -2 for the setting of the operating system.</summary>
     int SleepTimeout { get; set; }
 }
 

@@ -16,6 +16,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
     /// <summary>The area that the "OK" button of a phone's permission dialog covers, in world coordinates in front of the UI camera.</summary>
     public static readonly Box NativeOkButtonBounds = new(new(68.2f, -40.4f, 0), new(135.4f, 44.6f, 1));
 
+    /// <summary>Returns <c>Unknown</c>, and not <c>Denied</c>, for a permission that is not granted.</summary>
     public static PermissionStatusType GetDeviceStatus(PermissionMediaType mediaType) =>
         Phone.Current.DeniedPermissions.Contains(mediaType) ? PermissionStatusType.Unknown : PermissionStatusType.Granted;
 

@@ -28,6 +28,7 @@ public static class LegacyDataConverter
     }
 
     /// <summary>Moves the player's private ID from the saved data of the Kestry network to the user data.</summary>
+    /// <remarks>The Kestry network is the part of the framework that promotes the publisher's other apps.</remarks>
     public static string ConvertKestryNetworkHashtable()
     {
         var record = SaveManager.Instance.Load(NetworkRecordKey, "") ?? "";

@@ -3,6 +3,7 @@ namespace Kestry.Saving.Experimental;
 /// <summary>A storage to which the saving service writes values, such as the preferences.</summary>
 public interface IKeyValueStorage
 {
+    /// <summary>From now on, the saving service writes the value of this key to this storage.</summary>
     void AddKey(string key);
     void Clear();
     /// <summary>In some storages, this is also true for a key that was added but has no value yet.</summary>
@@ -14,6 +15,7 @@ public interface IKeyValueStorage
     void Set<T>(string key, T value);
 }
 
+/// <summary>An alternative to <see cref="SaveManager"/> that can also save objects. Both use the same preferences and the same save file.</summary>
 public interface ISavingService
 {
     List<IKeyValueStorage?> Stores { get; }
@@ -27,5 +29,6 @@ public interface ISavingService
     void RemoveOverride(string key);
     void Save<T>(string key, T value);
     void Save();
+    /// <summary>Sets a value that is loaded instead of the saved one until the app quits.</summary>
     void SetOverride<T>(string key, T value);
 }

@@ -12,6 +12,7 @@ public class SavingService : ISavingService
     private const string SaveKeyMetadataProviderName = "SaveKeyMetadataProvider";
 
     private readonly Dictionary<string, object> _overrides = new(StringComparer.Ordinal);
+    // Descriptions of keys for developers. Not used by this app.
     private List<SaveKeyMetadataProvider>? _saveKeyMetadataProviders;
 
     public SavingService()
@@ -29,6 +30,7 @@ public class SavingService : ISavingService
         LoadMetadata();
     }
 
+    /// <remarks>Not used by this app.</remarks>
     public static bool IsProductionBuild => false;
     public List<IKeyValueStorage?> Stores { get; protected set; } = [];
     public bool IsFirstLaunch => GetStorage<PlayerPrefsStorage>()?.IsFirstLaunch ?? true;

@@ -25,6 +25,7 @@ public sealed class SnapshotSavingService : SavingService
         _snapshotValueStore.Set(key, value);
     }
 
+    /// <summary>Archives all values. <see cref="SaveSnapshotRecording"/> only archives those that were saved during the recording.</summary>
     public void Snapshot() => _snapshotValueStore.Save();
     public void LoadSnapshots() => _snapshotValueStore.Load();
     public void StartSnapshotRecording() => _snapshotValueStore.StartRecording();

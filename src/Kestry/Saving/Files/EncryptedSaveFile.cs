@@ -13,19 +13,19 @@ public class EncryptedSaveFile : ISaveFile
 {
     public const string FileExtension = ".bsesf", HashExtension = ".sfh", LogType = "EncryptedSaveFile";
 
-    private readonly string _filePath, _filename, _hashname;
+    private readonly string _folderName, _filename, _hashname;
     private readonly bool _useUniqueIdentifier = SaveManager.UseUniqueIdentifierInEncryption;
     private Hashtable _hashtable = [];
     private string _externalFolder = "";
 
     public EncryptedSaveFile(string filename) : this("AppSaveFile", filename) { }
 
-    public EncryptedSaveFile(string filePath, string filename) =>
-        (_filePath, _filename, _hashname) = (filePath + "/", filename + FileExtension, filename + HashExtension);
+    public EncryptedSaveFile(string folderName, string filename) =>
+        (_folderName, _filename, _hashname) = (folderName + "/", filename + FileExtension, filename + HashExtension);
 
     public string FilePath => Path.Combine(Folder, _filename);
     private string HashPath => Path.Combine(Folder, _hashname);
-    private string Folder => _externalFolder.Length > 0 ? _externalFolder : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _filePath);
+    private string Folder => _externalFolder.Length > 0 ? _externalFolder : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _folderName);
 
     // ---- Values ----
 
@@ -84,7 +84,7 @@ public class EncryptedSaveFile : ISaveFile
         return text;
     }
 
-    // ---- Hash file ----
+    // ---- Hash file (not used by this app) ----
 
     public bool WriteHashData(string text) => Try(SavingTelemetryEventType.HashWriteException, () => SafeFile.Write(HashPath, HashOf(text)));
 

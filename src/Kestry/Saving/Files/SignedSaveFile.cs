@@ -44,6 +44,7 @@ public sealed class SignedSaveFile : ISaveFile
     public event Action<SignedSaveFile, string>? KeyRemoved;
     public event Action<SignedSaveFile, string>? ValueSet;
 
+    /// <param name="salts">Texts that are included in the signature, such as the device ID.</param>
     public SignedSaveFile(string filePath, params string[] salts)
     {
         _filePath = filePath;

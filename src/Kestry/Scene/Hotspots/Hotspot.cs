@@ -36,6 +36,7 @@ public class Hotspot : Component, IHotspot
 
     private StateMachine? _stateMachine;
 
+    /// <summary>Raised when the last player leaves the inner area.</summary>
     public event Action? Ended;
     /// <summary>
     /// Raised when a player enters the outer area from outside, and when the last player leaves the inner area.

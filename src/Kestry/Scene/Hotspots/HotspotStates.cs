@@ -33,6 +33,7 @@ public abstract class HotspotState : State
     protected bool IsInside(BoundingVolume volume, SceneObject player, float offset = 0) => volume.Refresh(HotspotTransform.Position, player.Transform, Vector3.Zero, offset);
 }
 
+/// <summary>No player is in the outer area.</summary>
 public sealed class IdleState : HotspotState
 {
     private readonly BoundingVolume _enterVolume;
@@ -47,6 +48,7 @@ public sealed class IdleState : HotspotState
         Locator.GetNearestInRange(PlayerTag, HotspotTransform.Position, _enterVolume.Range) is { } player && IsInside(_enterVolume, player) ? nameof(EnteredState) : Name;
 }
 
+/// <summary>A player is in the outer area (the end volume), but none is in the inner area (the start volume).</summary>
 public sealed class EnteredState : HotspotState
 {
     private readonly BoundingVolume _startVolume, _endVolume;
@@ -71,6 +73,7 @@ public sealed class EnteredState : HotspotState
     }
 }
 
+/// <summary>A player is in the inner area (the exit volume).</summary>
 public sealed class StartedState : HotspotState
 {
     private readonly BoundingVolume _exitVolume;

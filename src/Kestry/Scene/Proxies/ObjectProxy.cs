@@ -28,6 +28,7 @@ public abstract class ObjectProxy : Component
     internal bool HasID => _id is not null;
     /// <summary>True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier session.</summary>
     internal bool IsMadeFromRecord { get; set; }
+    /// <summary>Waiting scenes with a higher priority are loaded first. Has no effect on other assets.</summary>
     public int Priority { get => _priority; set => SetPriority(value); }
     /// <summary>If true, only explicit calls load this object. An <see cref="Probes.IProxyProbe"/>, which loads the objects near itself, ignores it.</summary>
     [Authored] public bool IsProbeExempt { get; set; }
@@ -75,6 +76,7 @@ public abstract class ObjectProxy : Component
     /// <summary>Begins to read the saved data. Called before the first request; further calls do nothing.</summary>
     public virtual void Initialize() { }
 
+    // LoadAssets loads the asset without showing it. Activate shows an asset that has been loaded.
     public virtual void LoadAssets() { }
     public virtual void Activate() { }
     public virtual void Deactivate() { }

@@ -35,6 +35,7 @@ internal static class Device
         FileRequestComplete = null;
     };
 
+    /// <summary>Raised when <see cref="UpdateStatus"/> has finished, even if no file was requested.</summary>
     public static event Action? FileRequestComplete;
 
     public static IDevice Current { get; set; } = new AndroidDevice();

@@ -4,6 +4,7 @@ namespace Kestry.Benchmarking;
 [Known]
 public sealed class ParticleCountBenchmarkSettings : FrameRateBenchmarkSettings
 {
+    /// <summary>How many particles are added after each frame that was fast enough.</summary>
     [Authored] public int FillStep { get; set => field = Math.Max(0, value); } = 100;
     [Authored] public int InitialParticleCount { get; set; } = 10000;
     /// <summary>A template, which is copied for the benchmark.</summary>
