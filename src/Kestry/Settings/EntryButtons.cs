@@ -10,6 +10,7 @@ namespace Kestry.Settings;
 public sealed class KUISettingsButton : KUIButton
 {
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
+    /// <summary>Whether the age gate says that the player is about to leave the game.</summary>
     [Authored] private bool _showLeavingAgeGate = true;
     private bool _isMoreAppsClosed = true;
 

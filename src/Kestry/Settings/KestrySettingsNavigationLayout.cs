@@ -9,6 +9,7 @@ public sealed class KestrySettingsNavigationLayout : NavigationLayout
 {
     /// <summary>From top to bottom.</summary>
     [Authored] private List<NavigationGroup?> _navigationGroups = [];
+    /// <summary>The targets of the left and right arrow keys for all controls that have no targets of their own.</summary>
     [Authored] private Selectable? _leftSelectable = null, _rightSelectable = null;
 
     private readonly List<NavigationGroup> _activeGroups = [];

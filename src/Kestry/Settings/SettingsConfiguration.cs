@@ -17,6 +17,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public sealed class ExternalLogo : RatingBoardLogo;
 
     [Authored] private string _homeButtonFlowAction = "CLOSE";
+    // The keys under which UserPreferences saves its options.
     [Authored] private string _musicEnabledKey = "MusicEnabled", _soundEffectsEnabledKey = "SoundEffectsEnabled", _voiceoversEnabledKey = "VoiceoversEnabled";
     [Authored] private string _mobileDataEnabledKey = "MobileDataEnabled";
     [Authored] private List<SceneObject?> _customButtons = [];
@@ -46,8 +47,10 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     /// <summary>Whether the player has to pass an age gate to open the settings.</summary>
     public bool ShouldUseAgeGate { get; private set; } = true;
+    /// <summary>Whether each <see cref="ESRBTag"/> is visible. The logo that can be tapped has its own setting in <see cref="ESRBLogo"/>.</summary>
     public bool ShowESRB { get; private set; } = true;
     public ExternalLogo ESRBLogo { get; private set; } = new();
+    /// <summary>The <see cref="Flow.FlowManager"/> action that the button in the header triggers to close the settings.</summary>
     public string HomeButtonFlowAction { get => _homeButtonFlowAction; set => _homeButtonFlowAction = value; }
     /// <summary>Templates for additional rows. Each is named "Row" and its index with two digits, such as "Row03".</summary>
     public IReadOnlyList<SceneObject?> CustomButtons => _customButtons;

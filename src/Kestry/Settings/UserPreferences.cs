@@ -43,6 +43,7 @@ public static class UserPreferences
     public static bool MusicEnabled { get => Load<bool>(MusicEnabledKey, true); set => SetMusicEnabled(value, true); }
     public static bool SoundEffectsEnabled { get => Load<bool>(SoundEffectsEnabledKey, true); set => SetSoundEffectsEnabled(value, true); }
     public static bool VoiceoversEnabled { get => Load<bool>(VoiceoversEnabledKey, true); set => SetVoiceoversEnabled(value, true); }
+    /// <summary>This option is saved, but has no effect in this app.</summary>
     public static bool MobileDataEnabled { get => Load<bool>(MobileDataEnabledKey, false); set => Save(MobileDataEnabledKey, value); }
     public static bool AdvertisementsEnabled { get => AreAdvertisementsEnabled(); set => SetAdvertisementsEnabled(value); }
 

@@ -9,6 +9,7 @@ public sealed class SavingSettings : ModuleSettings
 {
     [Authored] private string[]? _secureKeys = [];
 
+    /// <summary>Keys whose values are stored in the signed save file instead of the preferences.</summary>
     public IList<string>? SecureKeys => _secureKeys;
 }
 

@@ -267,7 +267,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
     }
 
-    /// <param name="maxPriority">Handlers with a higher priority are skipped.</param>
+    /// <param name="maxPriority">Handlers with a higher priority, which is a lower number, are skipped.</param>
     private void Offer(TouchEvent touch, TouchPriority maxPriority)
     {
         SceneObject? topUI = null;

@@ -1,6 +1,6 @@
 namespace Kestry.Proxies;
 
-/// <summary>The saved data of a proxy, such as the position to which the player has moved its object.</summary>
+/// <summary>The saved data of an <see cref="ObjectProxy"/>, such as the position to which the player has moved its object.</summary>
 [Known]
 public class ObjectProxyData
 {

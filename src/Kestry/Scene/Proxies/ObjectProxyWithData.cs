@@ -33,6 +33,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override bool IsLoading => _stateMachine.State is LoadingAssetsState;
     public override bool IsUnloading => _stateMachine.State is UnloadingAssetsState || IsQueued(_unloadingAssetsState);
     public override bool IsSaving => _stateMachine.State is SavingDataState || IsQueued(_savingDataState);
+    /// <summary>False while the saved data is unknown: it has not been read yet, or its file is locked. Writing would then overwrite it.</summary>
     internal bool MayWriteData => !IsAwaitingData && !_isDataLocked;
 
     // Content can set the asset reference in _assetReference or in _data. Copy it, so that both contain it.

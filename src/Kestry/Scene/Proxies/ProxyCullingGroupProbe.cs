@@ -7,6 +7,7 @@ namespace Kestry.Proxies.Probes;
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
     private const int Near = 0, Far = 1;                     // numbers of the distance bands: Near ends at ActiveDistance, and Far at LoadedDistance; proxies beyond that are unloaded
+    // Only a SceneProxy uses its priority: scenes that will be shown are loaded before those that stay hidden.
     private const int ActivePriority = -int.MaxValue, LoadedPriority = int.MinValue;
 
     private static readonly List<ProxyCullingGroupProbe> s_probes = [];
@@ -163,6 +164,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             if (isReady && band == Near) status.ActiveCount++;
             else if (isReady) status.LoadedCount++;
         }
+        // If all proxies are exempt, count them: a total of 0 would mean that the proxies have not been counted yet.
         status.TotalCount = exempt == proxies.Length ? exempt : proxies.Length - exempt;
         Status = status;
     }

@@ -32,14 +32,16 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
     private static readonly List<ProxyGraphProbe> s_probes = [];
 
     [Authored] private ProxyGraph? _graph = null;
-    /// <summary>In frames.</summary>
+    /// <summary>In frames. If 0, the probe only loads and unloads proxies when the probe itself or the graph has changed.</summary>
     [Authored] private int _updateInterval = 1;
 
     private int _lastVersion = -1;
 
     static ProxyGraphProbe() => Statics.Resetting += s_probes.Clear;
 
+    /// <summary>Distance along the graph up to which proxies are shown.</summary>
     [Authored] public float ActiveDistance { get; set; }
+    /// <summary>Distance along the graph up to which proxies are loaded, even if they are not shown.</summary>
     [Authored] public float LoadedDistance { get; set; }
     public virtual ProxyProbeStatus Status { get; private set; }
 

@@ -5,6 +5,7 @@ namespace Kestry.Proxies.Probes;
 /// </summary>
 public record struct ProxyProbeStatus
 {
+    /// <summary>Active proxies are shown, loaded ones are hidden, and idle ones are unloaded. The expected counts are the target.</summary>
     public int ActiveCount, ExpectedActiveCount, ExpectedLoadedCount, ExpectedIdleCount, LoadedCount, LoadingCount, TotalCount, UnloadingCount;
 
     /// <summary>

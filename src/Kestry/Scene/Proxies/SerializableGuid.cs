@@ -9,6 +9,7 @@ namespace Kestry.Proxies;
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable
 {
+    /// <summary>Part of the saved JSON, although <see cref="Value"/> alone would be enough to restore the GUID.</summary>
     [DataMember] private int _hashCode;
     private string _value = "";
 

@@ -86,6 +86,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         return tag is not null;
     }
 
+    /// <summary>Returns the tag of the class T with this value, or throws. Derived classes can use this method for implicit conversions.</summary>
     public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
     /// <summary>
@@ -113,6 +114,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     /// <summary>The objects of all tags, by the value of the tag. Only contains tags that were added to an object.</summary>
     [JsonIgnore] public static IReadOnlyDictionary<string, List<EngineObject>> All => s_tagToObjects;
+    /// <summary>Throws if no object has ever been added to the tag.</summary>
     [JsonIgnore] public List<EngineObject> List => s_tagToObjects[Value];
     private List<EngineObject> TaggedObjects => s_tagToObjects.GetValueOrDefault(Value) ?? s_noObjects;
 

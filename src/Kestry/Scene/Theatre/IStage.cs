@@ -22,6 +22,7 @@ public interface IStage
 public interface IStageSerializable
 {
     void Load();
+    /// <param name="startPosition">The position at which the player starts. The objects near it are loaded.</param>
     void Load(Vector3 startPosition);
     void Save();
 }

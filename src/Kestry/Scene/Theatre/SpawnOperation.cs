@@ -59,6 +59,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         foreach (var element in elements) element?.Dispose();
     }
 
+    /// <summary>Makes the operation wait for the objects near this probe. Afterwards, the probe is moved to the origin of the world.</summary>
     public virtual void Add(IProxyProbe probe)
     {
         ArgumentNullException.ThrowIfNull(probe);

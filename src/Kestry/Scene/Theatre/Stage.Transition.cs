@@ -12,6 +12,7 @@ public partial class Stage
     private readonly TaggedGameObjectLocator _locator = new();
     private StageChangeTransition? _transition;
     private ProxyCullingGroupProbe? _transitionProbe;             // loads the objects at the destination
+    /// <summary>True while the view is covered and the objects at the destination are still loading.</summary>
     private bool _isProbeTransitionLoading;
     private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;

@@ -54,6 +54,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         if (CameraManager.IsInstanceNull) return;
         PrepareTransition();
+        // The stage has a camera of its own.
         if (CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(false);
     }
 

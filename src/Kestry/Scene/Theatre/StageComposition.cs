@@ -14,6 +14,7 @@ public sealed class StageComposition : IStageSerializable
 
     public ProxyCullingGroupProbe? Probe => _proxyProbe != null ? _proxyProbe : null;
     public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
+    /// <summary>What the group contains. Objects that are added to the stage during the game join each group with <see cref="TheatreTags.Prop"/>.</summary>
     public Tag Tag => _tag;
 
     /// <summary>True until all objects near the player have been loaded. Always false without a <see cref="Probe"/>, which loads these objects.</summary>
@@ -30,6 +31,7 @@ public sealed class StageComposition : IStageSerializable
         _ => null
     };
 
+    /// <summary>Does nothing: the <see cref="Probe"/> loads the objects as soon as the stage has activated it.</summary>
     public void Load() { }
 
     public void Load(Vector3 startPosition)

@@ -8,6 +8,7 @@ namespace Kestry.Theatre;
 public sealed class StageDataSerializer
 {
     private StageData? _pendingData;                             // data to write to the file as soon as the file has been read
+    /// <summary>True if the file could not be read and is still there. It must not be overwritten then.</summary>
     private bool _isLocked;
 
     /// <summary>Raised when saved data has been read into <see cref="Data"/>. Not raised if there is no file.</summary>

@@ -8,6 +8,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     [Authored] private IntersectionTriggerEventFlags _eventMask;
     /// <summary>Set this for triggers that move all the time. Other triggers raise no events while they are moving.</summary>
     [Authored] private bool _isDynamic = false;
+    /// <summary>The layers of the objects that can trigger events.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private Listeners<IIntersectionTrigger, SceneObject> _entered = new();
     [Authored] private Listeners<IIntersectionTrigger, SceneObject> _exited = new();

@@ -12,6 +12,7 @@ public sealed class AxisTrigger : Component, IAxisTrigger, IMoveHandler
     void IMoveHandler.OnMove(MoveEvent e) => _axisMoved.Invoke(this, e);
 }
 
+/// <summary>Raises an event when Escape is pressed while its object is selected.</summary>
 public sealed class CancellationTrigger : Component, ICancellationTrigger, ICancelHandler
 {
     [Authored] private Listeners<ICancellationTrigger, EventData> _cancelled = new();
@@ -22,6 +23,7 @@ public sealed class CancellationTrigger : Component, ICancellationTrigger, ICanc
     void ICancelHandler.OnCancel(EventData e) => _cancelled.Invoke(this, e);
 }
 
+/// <summary>Raises an event when Enter is pressed while its object is selected.</summary>
 public sealed class SubmissionTrigger : Component, ISubmissionTrigger, ISubmitHandler
 {
     [Authored] private Listeners<ISubmissionTrigger, EventData> _submitted = new();

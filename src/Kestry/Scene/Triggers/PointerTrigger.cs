@@ -33,10 +33,12 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     private PointerEvent? _dragEventData;                    // if a drag is forwarded to a child object, the event that is sent to this child
 
     public event Action<IPointerTrigger, PointerEvent> Clicked { add => _clicked.Add(value); remove => _clicked.Remove(value); }
+    /// <summary>Raised as soon as the object is pressed, before the pointer has moved.</summary>
     public event Action<IPointerTrigger, PointerEvent> DragDetected { add => _dragDetected.Add(value); remove => _dragDetected.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragEnded { add => _dragEnded.Add(value); remove => _dragEnded.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragMoved { add => _dragMoved.Add(value); remove => _dragMoved.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragStarted { add => _dragStarted.Add(value); remove => _dragStarted.Remove(value); }
+    /// <summary>Raised when another object is dropped on this one, and also when this object has been dragged and is released elsewhere.</summary>
     public event Action<IPointerTrigger, PointerEvent> Dropped { add => _dropped.Add(value); remove => _dropped.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
@@ -144,6 +146,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
             for (int i = GetLastIndexOf(results, gameObject) + 1; i < results.Count; i++)
             {
                 var hit = results[i];
+                // Results with another sorting order may come from an EventSystemRaycaster, which reports the same object wherever the pointer is.
                 if (hit.SortingLayer != 0 || hit.SortingOrder != 0 || hit.Object == gameObject || !Engine.Events.Handles(hit.Object, kind)) continue;
                 if (!hit.Object!.Transform.IsChildOf(gameObject.Transform)) continue;
                 next = hit;

@@ -18,6 +18,7 @@ public class JsonFile : SettingsAsset
     private Hashtable? _values;
 
     public Hashtable Values { get => _values ??= []; set => _values = value; }
+    /// <summary>Name of the configuration, such as "Audio" for the file "Configs/Audio_GooglePlay".</summary>
     public string FileKey { get => _fileKey; set => _fileKey = value; }
 
     /// <summary>True if the file belongs to the app's content.</summary>
@@ -141,6 +142,7 @@ public class JsonFile : SettingsAsset
     // ---- Nested values ----
 
     /// <summary>Changes a value by its path, such as "Shop.Items[2].Price". Only existing values are changed, and they keep their types.</summary>
+    /// <remarks>Without an index, as in "Shop.Items.Price", the value is changed in all elements. A comma-separated text can replace a whole list.</remarks>
     public static void SetNestedValue(string keyPath, Hashtable dictionary, object? value)
     {
         if (string.IsNullOrEmpty(keyPath)) return;

@@ -261,6 +261,7 @@ public static class KestryJson
                 case Array array: return WriteList(array);
                 case string s: WriteString(s); return true;
                 case char c: WriteString(c.ToString()); return true;
+                // Written as text, because a JSON number is read as a double, which would lose digits.
                 case decimal exact: WriteString(exact.ToString(CultureInfo.InvariantCulture)); return true;
                 case Hashtable table: return WriteTable(table.Cast<DictionaryEntry>().Select(entry => ((string)entry.Key, entry.Value)));
                 case Enum member: WriteNumber(Convert.ToInt32(member, CultureInfo.InvariantCulture)); return true;

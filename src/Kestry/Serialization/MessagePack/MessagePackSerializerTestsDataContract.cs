@@ -1,6 +1,7 @@
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>Contains each supported kind of collection, to test the formatters.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class MessagePackSerializerTestsDataContract
 {
     public Dictionary<int, float>? DictionaryIntFloat { get; set; }

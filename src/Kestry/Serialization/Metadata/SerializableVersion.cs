@@ -46,6 +46,7 @@ public sealed class SerializableVersion
         if (parts.Length > 1)
             foreach (var part in parts)
             {
+                // A version has at least two numbers, so the 5 in "release_5" is read as "5.00".
                 var text = int.TryParse(part, CultureInfo.InvariantCulture, out int number) ? ((float)number).ToString("F2", CultureInfo.InvariantCulture) : part;
                 if (text.All(static c => char.IsDigit(c) || c == '.')) candidate = text;
             }

@@ -7,6 +7,7 @@ namespace Kestry.Settings;
 public class AgeGateButtonEffect : KUIButtonEffect, ISettingsConfigurable
 {
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Default;
+    /// <summary>Whether the age gate says that the player is about to leave the game.</summary>
     [Authored] private bool _showLeavingAgeGate = true;
     [Authored] private bool _useAgeGate = true;
 

@@ -7,9 +7,11 @@ public enum BaseTouchableState { IsActive, IsDeactive }
 /// <summary>Base class of touch-driven widgets that are placed in the scene instead of on a canvas.</summary>
 public class BaseTouchable : Subject
 {
+    /// <summary>Records whether a button is pressed. Unlike the property <see cref="IsActive"/>, it has no effect.</summary>
     public BaseTouchableState State { get; set; }
     /// <summary>While false, the widget refuses touches.</summary>
     public bool IsActive { get; private set; } = true;
+    /// <summary>Records whether a toggle button is pressed. It does not lock anything.</summary>
     public bool IsTouchLocked { get; set; }
 
     // Apps can store any numbers here, for example to identify a widget and its group. The framework does not use them.

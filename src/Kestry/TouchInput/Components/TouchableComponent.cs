@@ -7,6 +7,7 @@ public sealed class TouchableComponent(object? owner, bool swallowsTouches)
     : BaseTouchComponent(owner as ITouchable, swallowsTouches, $"GameObject must implement a DraggableInterface to use a TouchableComponent. For: {owner}")
 {
     public TouchableComponentState TouchComponentState { get; private set; } = TouchableComponentState.TouchCancel;
+    /// <summary>The owner of this component. It need not be draggable.</summary>
     public ITouchable DraggableObj { get; } = (owner as ITouchable)!;
 
     public override bool FingerBegin(TouchEvent touch)

@@ -25,5 +25,6 @@ public interface IButton
     void OnButtonUp();
     /// <summary>Called when the touch has ended on the button.</summary>
     void OnButtonFire();
+    /// <summary>Called when the touch has ended beside the button, or was cancelled.</summary>
     void OnButtonCancel();
 }
