@@ -9,6 +9,7 @@ public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 {
     /// <summary>Address of the data server, with a slash at the end.</summary>
     [Authored] public string ProductionURL { get; set; } = "";
+    /// <summary>Has no effect: all queries are sent to <see cref="ProductionURL"/>.</summary>
     [Authored] public string DevelopmentURL { get; set; } = "";
 
     /// <summary>The data server's public RSA key, as XML. Without it, all remote configurations from this server are rejected.</summary>

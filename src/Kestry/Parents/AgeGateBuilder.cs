@@ -4,6 +4,10 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>The kind of challenge that an age gate shows. Remote configuration can set most of these types by name.</summary>
+/// <remarks>
+/// <c>Sequence</c> asks for digits that are written as words. <c>Age</c> and <c>CustomMixedAudienceGate</c> ask for the player's age, but also let
+/// children pass. An exit gate is shown before the player leaves the app, and asks the player to tap a certain image.
+/// </remarks>
 public enum AgeGateChallengeType
 {
     /// <summary>The type that is set in the remote configuration "AgeGate" or, if none is set there, <see cref="Sequence"/>.</summary>

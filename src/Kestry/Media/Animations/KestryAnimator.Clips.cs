@@ -7,7 +7,7 @@ public partial class KestryAnimator
     public const string RuntimeClipNameFormat = "Custom{0:D3}";
 
     private readonly Dictionary<string, Clip> _runtimeClips = [];
-    private readonly Dictionary<string, string> _runtimeTriggers = [];
+    private readonly Dictionary<string, string> _runtimeTriggers = []; // names of the added clips, and of the placeholders that they replace
     private OverrideController? _overrideController;
 
     public bool IsRuntimeControllerNull => _animator == null || _animator.Controller == null;
@@ -86,11 +86,12 @@ public partial class KestryAnimator
 
     public void SetIdleAnimations(List<string> names) => _defaultNames = names;
 
+    /// <summary>No clips can be added after this call: <see cref="AddAnimationClip"/> only logs a warning.</summary>
     public void SetAnimationController(Controller controller)
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // Forget the clips that were added at runtime. They replaced placeholders of the previous controller, and the new one has its own placeholders.
+        // Forget the clips that were added at runtime, because they replaced placeholders of the previous controller.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();

@@ -245,7 +245,7 @@ public partial class KestryAnimator : Subject
         if (_isPlaying) return;                             // the callback has started another animation
         if (CurrentWrapMode != WrapMode.ClampForever) PlayNext();
         if (_isPlaying) return;
-        if (loops && CurrentWrapMode != WrapMode.Default) _animator!.Stop();
+        if (loops && CurrentWrapMode != WrapMode.Default) _animator!.Stop(); // the clip itself loops, so it would start again
         _lastAnimationName = "";
         Notify(OnAnimationEnded, ended);
     }

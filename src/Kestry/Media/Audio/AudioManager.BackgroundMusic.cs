@@ -10,12 +10,12 @@ public sealed partial class AudioManager
     private Piece _nextPiece;
 
     public void PlayBackgroundMusic(string aMusicName) => PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, 0);
-    public void PlayBackgroundMusic(string aMusicName, string aVolumeAdjustmentPercentage) =>
-        PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, string.IsNullOrEmpty(aVolumeAdjustmentPercentage) ? 0 : ParseFloat(aVolumeAdjustmentPercentage));
+    public void PlayBackgroundMusic(string aMusicName, string volumeFactor) =>
+        PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, string.IsNullOrEmpty(volumeFactor) ? 0 : ParseFloat(volumeFactor));
 
-    /// <param name="aVolumeAdjustmentPercentage">A factor for the volume, above 0 and up to 1. Other values are ignored.</param>
-    public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
-        PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
+    /// <param name="volumeFactor">A factor for the volume, above 0 and up to 1. Other values are ignored.</param>
+    public void PlayBackgroundMusic(string musicName, float aVolume, float volumeFactor) =>
+        PlayMusic(musicName, true, volumeFactor is > 0 and <= 1 ? aVolume * volumeFactor : aVolume);
 
     /// <summary>Replaces the current music with this piece, unless it is already playing. Does nothing if there is no current music.</summary>
     public void ResetBackgroundMusic(string musicName)
@@ -31,9 +31,10 @@ public sealed partial class AudioManager
     public void PlayTwoBackgroundMusic(string musicPlayOnce, string musicPlayLoop, string volumeMusicOnceStr, string volumeMusicLoopStr) =>
         PlayIntroduction(musicPlayOnce, musicPlayLoop, ParseFloat(volumeMusicOnceStr), ParseFloat(volumeMusicLoopStr));
 
-    public void PlayTwoBackgroundMusicPercentAdjust(string aMusicPlayOnce, string aMusicPlayLoop, string aPercentVolumeMusicOnceStr, string aPercentVolumeMusicLoopStr)
+    /// <summary>The factors are multiplied by the default volume of background music. An empty text stands for 1.</summary>
+    public void PlayTwoBackgroundMusicPercentAdjust(string aMusicPlayOnce, string aMusicPlayLoop, string volumeFactorOnce, string volumeFactorLoop)
     {
-        PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(aPercentVolumeMusicOnceStr), Adjusted(aPercentVolumeMusicLoopStr));
+        PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(volumeFactorOnce), Adjusted(volumeFactorLoop));
 
         float Adjusted(string factor) => string.IsNullOrEmpty(factor) ? _backgroundMusicVolume : _backgroundMusicVolume * ParseFloat(factor);
     }

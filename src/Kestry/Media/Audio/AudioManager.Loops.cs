@@ -11,7 +11,7 @@ public sealed partial class AudioManager
     public bool IsPausedLoopingSFX { get => AudioPause.IsPaused(Sounds.Loops); set => Pause(Sounds.Loops, value); }
 
     /// <summary>Also true while the effect is paused or ending.</summary>
-    public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
+    public bool IsLoopingSFXPlaying(string sfxTag) => LoopingSFXs.ContainsKey(sfxTag);
 
     /// <summary>True while a stopped effect still fades out or plays its end clip.</summary>
     public bool IsLoopingSFXEnding(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsEnding: true };

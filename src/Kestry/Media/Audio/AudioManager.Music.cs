@@ -111,6 +111,7 @@ public sealed partial class AudioManager
             else channel.Stop();
     }
 
+    /// <summary>Off by default: music then stops at its end, even the loop that follows an introduction.</summary>
     public void SetMusicAsLooping(bool loop) => _first.Source.Loop = _second.Source.Loop = loop;
 
     /// <summary>Changes the volume of the current piece. The next piece has its own volume.</summary>

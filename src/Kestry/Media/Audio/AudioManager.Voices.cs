@@ -4,7 +4,7 @@ namespace Kestry.Audio;
 
 public delegate void VOSFXCompleteDelegate();
 
-// Plays voice clips directly, without VoiceoverManager. Only one of them can play at a time.
+// Plays voice clips ("VOSFX") directly, without VoiceoverManager. Only one of them can play at a time.
 public sealed partial class AudioManager
 {
     private AddressableAudioClip? _addressableVOSFX;
@@ -14,6 +14,7 @@ public sealed partial class AudioManager
     /// <summary>Called whenever a voice clip ends, is stopped, or is replaced by another one.</summary>
     public VOSFXCompleteDelegate? VOSFXComplete;
 
+    /// <summary>Prefers clips from the content system, which are unloaded after playback.</summary>
     public bool UseAddressableVO { get; set; }
     public bool UseLocalizedVO { get; set; }
     public bool IsVOSFXPaused => AudioPause.IsPaused(Sounds.Voices);
@@ -30,7 +31,7 @@ public sealed partial class AudioManager
     /// <summary>Plays the clip and unloads it as soon as it has ended.</summary>
     public void PlayVOSFX(AddressableAudioClip? audioClip) => PlayVoice(audioClip?.Audio, _vosfxVolume, audioClip);
     public void PlayVOSFX(AudioClip? audioClip) => PlayVOSFX(audioClip, 1);
-    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment) => PlayVoice(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
+    public void PlayVOSFX(AudioClip? audioClip, float volumeFactor) => PlayVoice(audioClip, _vosfxVolume * volumeFactor, null);
 
     public void StopVOSFX() => StopVOSFX(false);
 

@@ -16,6 +16,7 @@ public sealed partial class AudioManager : Component
     private static bool s_isDestroyed;                       // prevents Instance from creating a new manager when other objects use it during their cleanup
 
     [Authored] private float _defaultFadeTime = 1, _fadeTime = 1;
+    /// <summary>Default volumes. <c>_backgroundMusicVolume</c> is for methods like PlayBackgroundMusic, and <c>_musicVolume</c> for PlayMusic.</summary>
     [Authored] private float _musicVolume = 1, _uiMusicVolume = 1, _backgroundMusicVolume = 1, _sfxVolume = 1, _vosfxVolume = 1;
     [Authored] private int _maxSFXAudioSource = 10;
 
@@ -138,6 +139,7 @@ public sealed partial class AudioManager : Component
     public AudioSource? NarratorAudioSource { get => _narratorAudioSource; set => _narratorAudioSource = value; }
     public AudioSource? VideoAudioSource => _videoAudioSource;
 
+    /// <summary>Not needed to use the manager: this only makes voice clips depend on the player's language.</summary>
     public void Initialize() => UseLocalizedVO = true;
 
     // ---- Lifecycle ----
@@ -185,6 +187,7 @@ public sealed partial class AudioManager : Component
         Guard.Raise(PostDestroy);
     }
 
+    /// <param name="kind">0 for a source that <see cref="AudioPause"/> never pauses.</param>
     private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0, bool isMuted = false)
     {
         var source = on.Add<AudioSource>();

@@ -7,6 +7,7 @@ public enum Sounds
     UIMusic = 2,
     Effects = 4,
     Loops = 8,
+    /// <summary>All sounds of the UI.</summary>
     Buttons = 16,
     /// <summary>Voice clips that <see cref="AudioManager"/> plays itself.</summary>
     Voices = 32,

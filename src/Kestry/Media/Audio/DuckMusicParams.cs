@@ -10,5 +10,6 @@ public struct DuckMusicParams
     /// <summary>Seconds at the lowered volume, without the transitions.</summary>
     public float DuckedTime { get; set; }
     public float DuckedVolume { get; set; }
+    /// <summary>Has no effect: <see cref="TransitionTime"/> determines the speed.</summary>
     public float VolumeChangePerSecond { get; set; }
 }

@@ -154,6 +154,7 @@ public sealed class InterpolationAnimation : Component
     public static float GetInterpolationFloat(float oldValue, float newValue, float ratio) => Maths.Lerp(oldValue, newValue, ratio);
     public static Vector3 GetInterpolationVector3(Vector3 oldValue, Vector3 newValue, float ratio) => Maths.Lerp(oldValue, newValue, ratio);
 
+    /// <summary>Adds or subtracts 360 degrees if the angle is not between 0 and 360.</summary>
     public static float GetUniversalAngle(float angle) => angle < 0 ? angle + 360 : angle > 360 ? angle - 360 : angle;
     public static Vector3 GetUniversalAngles(Vector3 angles) => new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
 

@@ -48,6 +48,7 @@ public class KestryAnimatedSprite : KestrySprite
     public bool IsPlaying => CurrentClip is not null && _currentBehaviour is { IsPaused: false, CurrentClip: not null };
     public bool IsReverse => CurrentClip is not null && _currentBehaviour is { IsReversed: true };
     public bool IsUsingCustomBehaviour { get; private set; }
+    /// <summary>In frames.</summary>
     public float ClipTime => _currentBehaviour?.ClipTime ?? 0;
 
     protected override void OnWake()
@@ -101,6 +102,7 @@ public class KestryAnimatedSprite : KestrySprite
 
     public void Stop() => _currentBehaviour?.Stop();
 
+    /// <summary>Jumps to a position in the clip, from 0 (start) to 1 (end).</summary>
     public void SetRatio(float ratio)
     {
         if (_currentBehaviour is not null && CurrentClip is not null) _currentBehaviour.ClipTime = Math.Clamp(ratio, 0, 1) * CurrentClip.ClipFrames.Count;

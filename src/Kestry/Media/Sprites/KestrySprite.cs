@@ -15,6 +15,7 @@ public class KestrySprite : Component
     [Authored] private Color _color = Color.White;
     [Authored] protected float _alpha = 1;
     [Authored] private string _currentSprite = "";
+    /// <summary>False if other code has given the renderer a custom material.</summary>
     [Authored] public bool UsingOriginalMaterial = true;
     [Authored] private bool _useVertexColor = true;
     /// <summary>The index of the sprite in old content, where sprites had no names. -1 if there is none.</summary>
@@ -138,6 +139,7 @@ public class KestrySprite : Component
         UpdateColors();
     }
 
+    /// <summary>If false, <see cref="Color"/> and <see cref="Alpha"/> have no effect.</summary>
     public bool UseVertexColor
     {
         get => _useVertexColor;
@@ -258,6 +260,7 @@ public class KestrySprite : Component
         return candidate ?? all[^1];
     }
 
+    /// <summary>Whether the current sprite exists in this resolution, including its material.</summary>
     public bool AtlasDataExists(AtlasDataResolution? resolution) =>
         resolution is not null && resolution.SpriteDataList.KestrySpriteDictionaryData.TryGetValue(_currentSprite, out var data)
         && data.Material.Length > 0 && DoesMaterialExsitForResolution(data.Material);

@@ -1,5 +1,6 @@
 namespace Kestry.Sprites;
 
+/// <summary>What happens at the end of a clip. <c>Single</c> only shows the first frame.</summary>
 public enum KestrySpriteAnimationWrapMode { Loop, Once, PingPong, PingPongOnce, Single }
 
 /// <remarks>Not used by this app.</remarks>
@@ -57,6 +58,7 @@ public sealed class KestrySpriteAnimationClip
     public List<KestrySpriteAnimationFrame> ClipFrames => _clipFrames;
     public string ClipName { get => _clipName; set => _clipName = value; }
     public float FPS { get => _fps; set => _fps = value; }
+    /// <summary>Has no effect, like <see cref="NumberOfFrameToIncrementBy"/>.</summary>
     public int LoopIndexStart { get => _loopIndexStart; set => _loopIndexStart = value; }
     public int NumberOfFrameToIncrementBy { get => _numberOfFrameToIncrementBy; set => _numberOfFrameToIncrementBy = value; }
     public KestrySpriteAnimationWrapMode CurrentWrapMode { get => _wrapMode; set => _wrapMode = value; }

@@ -78,6 +78,7 @@ public class AssetResolution : IComparable<AssetResolution>
     [Authored] public bool IsEnabled = true;
 
     public float Scale { get => _scale; set => _scale = value > 0 ? value : _scale; }
+    /// <summary>Edge length in pixels of the squares into which images can be cut.</summary>
     public int DicingSize { get => _dicingSize; set => _dicingSize = value > 1 ? value : _dicingSize; }
 
     public int CompareTo(AssetResolution? other) => other is null ? -1 : other.Scale.CompareTo(Scale);
@@ -97,6 +98,7 @@ public sealed class AtlasDataResolution
     public AtlasDataResolution() { }
     public AtlasDataResolution(float scale) => _scale = scale;
 
+    /// <summary>The <see cref="KestrySprite.ScreenScale"/> from which this resolution is used.</summary>
     public float Scale => _scale;
     public DictionaryStringSpriteData SpriteDataList => _spriteDataList;
     public void ClearData() => _spriteDataList.Clear();

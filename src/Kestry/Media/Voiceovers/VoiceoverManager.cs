@@ -200,7 +200,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void Begin(ManagedVoiceover voiceover, ManagedVoiceover? interrupted = null)
     {
-        if (voiceover.Resource is RandomVoiceover random) _ = random.Next;
+        if (voiceover.Resource is RandomVoiceover random) _ = random.Next; // chooses the voiceover to play
         if (!FindClip(voiceover.Resource))
         {
             Ignore(voiceover);

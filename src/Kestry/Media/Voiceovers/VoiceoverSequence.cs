@@ -6,6 +6,7 @@ public class VoiceoverSequence : VoiceoverResourceCollection
     [Authored] private bool _isLooping;
     private int _currentIndex;
 
+    /// <summary>Only affects the properties Next and Previous: <see cref="VoiceoverManager"/> never repeats the sequence.</summary>
     public bool IsLooping { get => _isLooping; set => _isLooping = value; }
 
     public VoiceoverResource? First => Voiceovers.FirstOrDefault();

@@ -19,6 +19,7 @@ public sealed class VoiceoversSettings : ModuleSettings
     [Authored] private bool _isAudioEnabled = true;
 
     public AssetBundleSettings AssetBundleSettings => _assetBundleSettings;
+    /// <summary>Whether voiceovers are played. Other sounds are not affected.</summary>
     public bool IsAudioEnabled => _isAudioEnabled;
 }
 

@@ -12,6 +12,7 @@ namespace Kestry.Configurations;
 /// </remarks>
 public abstract class DynamicConfiguration : SettingsAsset
 {
+    /// <summary>Where the values come from. Only used in telemetry.</summary>
     public enum Location { None = 0, Local = 1, DataServer = 2, AbTest = 8 }
 
     private const string LogTag = "DynamicConfiguration", SourceProperty = "CONFIG_";
@@ -45,8 +46,11 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     /// <summary>The document that was loaded last, with the changes by <see cref="Preprocess"/>. Null if none has been loaded.</summary>
     public JsonFile? Configuration { get; private set; }
+    /// <summary>Whether the GDPR may apply to the player. Also true while the player's country is unknown.</summary>
     public bool IsGdprComplianceRequired { get; private set; } = true;
+    /// <summary>True once the server has responded, or the request has failed.</summary>
     public bool DidReceiveDataServerCallback { get; private set; }
+    /// <summary>True once the server has sent a document in this session.</summary>
     public bool DidReceiveDataFromServer { get; private set; }
 
     /// <summary>Creates the configuration with its default values. <see cref="Load()"/> loads the current ones.</summary>

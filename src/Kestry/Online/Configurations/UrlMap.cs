@@ -39,7 +39,7 @@ public sealed class PlatformSpecificUrl : UrlMap
     public PlatformSpecificUrl() { }
     public PlatformSpecificUrl(Hashtable? table) : base(table) { }
 
-    public override string GetKey() => Platforms.GooglePlay;
+    public override string GetKey() => Platforms.GooglePlay; // this app uses these addresses on all platforms
 }
 
 /// <summary>A list in a JSON document, together with its name.</summary>

@@ -7,6 +7,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
+/// <summary>What happens to another request for a document that is already in the queue: <c>Single</c> rejects it, <c>Additive</c> adds its callback.</summary>
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
 /// <summary>Requests the JSON documents of all remote configurations from the data server, many of them with a single query.</summary>
@@ -15,8 +16,8 @@ public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
     public const string HashKey = ":hash", GooglePlayPlatformName = "GooglePlay", iOSPlatformName = "iOS", AmazonPlatformName = "Amazon";
-    public const int BatchRequestSize = 200;
-    public const float BatchTime = 1, RequestTimeout = 10;
+    public const int BatchRequestSize = 200;                 // documents per query
+    public const float BatchTime = 1, RequestTimeout = 10;   // in seconds
 
     private const string UnchangedResponse = HashKey + ":same", VersionKey = "CONFIG_VERSION", LogTag = nameof(DataServerClient);
 
@@ -78,7 +79,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         _parameters["v"] = App.Version;
         _parameters["b"] = settings.BrandName;
         _parameters["a"] = settings.AppName;
-        _parameters["p"] = GooglePlayPlatformName + UniqueProjectIdentifier.GlobalIdentifier;
+        _parameters["p"] = GooglePlayPlatformName + UniqueProjectIdentifier.GlobalIdentifier; // on all platforms
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
         ClearCacheOfOtherVersions();
@@ -125,9 +126,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     public static string? GetResourcesFilePath(string key) => JsonFile.DefaultPathWithKey(key, appendPlatform: true);
     public static string? GetCacheFilePath(DataServerClientCache? cache, string key) => cache?.GetFilePath(key);
+    /// <summary>Path of a readable copy of the document, which is only written on internal devices.</summary>
     public static string? GetDebugFilePath(string key) => string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
 
-    /// <summary>Null if there is no document.</summary>
+    /// <summary>Returns the last document from the server, or else the installed one. Null if there is neither.</summary>
     public JsonFile? CachedJsonFileForKey(string key) => GetLocalDocument(key);
 
     internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
@@ -142,6 +144,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         return document;
     }
 
+    /// <summary>True if the GDPR applies in the player's country or where the document was received before, and also while the country is unknown.</summary>
     public static bool IsGdprComplianceRequired(string key) =>
         DataServerClientLocale.IsUnknownCountryCode(ClientCountryCode) || DataServerClientLocale.IsGdprComplianceRequired([.. Cache.GetUsedCountryCodes(key), ClientCountryCode]);
 

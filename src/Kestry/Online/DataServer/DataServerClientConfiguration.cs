@@ -12,6 +12,7 @@ public sealed class DataServerClientConfiguration : FilterableConfiguration
     public override bool IsCacheEnabled => false;
 
     public string ProductionURL => _productionURL;
+    /// <summary>Has no effect: all queries are sent to <see cref="ProductionURL"/>.</summary>
     public string DevelopmentURL => _developmentURL;
 
     protected override void LoadFromJsonFile(JsonFile document)

@@ -7,6 +7,7 @@ public enum DataServerRequestError { Unknown = -1, Ok = 0, NoInternet = 1, Dupli
 /// <summary>A request for the JSON document of a remote configuration.</summary>
 public sealed class DataServerRequest(string key)
 {
+    /// <summary>Called when the server has responded, and after each failed attempt. Without a callback, the request is not repeated.</summary>
     public Action<DataServerRequest>? RequestCallback;
 
     public string Key { get; } = key;
@@ -25,6 +26,7 @@ public sealed class DataServerRequest(string key)
     public bool IsSent { get; internal set; }
     public bool IsCanceled { get; private set; }
     public bool IsGdprComplianceRequired { get; internal set; } = true;
+    /// <summary>The document in <see cref="Data"/>, without the signature.</summary>
     public JsonFile ProcessedJsonFile { get; } = Resources.Create<JsonFile>();
 
     public void Send() => DataServerClient.Instance.Request(this);

@@ -9,6 +9,7 @@ public sealed class OSVersionFilter : ConfigurationFilter
     private const string AndroidPrefix = "Android OS ";
     private static readonly string[] s_applePrefixes = ["Mac OS X ", "iOS ", "iPhone OS "];
 
+    // Uses & instead of &&, so that all conditions are read, as the base class requires.
     protected override bool AreRequirementsMet(Hashtable entry) =>
         (!entry.ContainsKey("AnyOSVersion") || IsAnyValid(entry["AnyOSVersion"] as ArrayList))
         & IsValid(entry, "GreaterThan", IsGreaterThanValid) & IsValid(entry, "GreaterThanOrEqual", IsGreaterThanOrEqualToValid)

@@ -59,6 +59,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         private set => Save(ServerTimeKey, value.ToString(CultureInfo.InvariantCulture));
     }
 
+    /// <summary>Does not include the time while the app was closed. Updated once per <see cref="ValidatedTimeConfiguration.RefreshInterval"/>.</summary>
     public static int SecondsSinceServerResponse
     {
         get => int.TryParse(Load(SecondsKey), CultureInfo.InvariantCulture, out int seconds) ? seconds : 0;
@@ -107,7 +108,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     public override void Initialize()
     {
         base.Initialize();
-        s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>();
+        s_configuration = DynamicConfiguration.Create<ValidatedTimeConfiguration>(); // loads its document when the data server client starts
         _lastSecond = (int)Clock.RealTime;
         RegisterKeys();
         Refresh();

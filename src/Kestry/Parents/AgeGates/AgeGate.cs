@@ -63,6 +63,7 @@ public partial class AgeGate : Component
     public bool ShowResultMessage { get; set; } = true;
     public IAgeGateKeypad? Keypad { get; private set; }
     public IAgeGateLabels? Labels { get; private set; }
+    /// <summary>Number of wrong answers after which the player has failed.</summary>
     public int MaxRetryCount { get => GetMaxRetryCount(); set => SetMaxRetryCount(value); }
     protected AgeGateConfiguration? Configuration { get; private set; }
 

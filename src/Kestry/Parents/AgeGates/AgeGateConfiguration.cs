@@ -15,14 +15,18 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
 
     public override string Key => ConfigFilename;
 
+    /// <summary>Gates that ask for the player's age reject answers above this age, and below <see cref="MinimumAge"/>.</summary>
     public int MaximumAge { get; private set; } = 114;
     public int MinimumAge { get; private set; }
+    /// <summary>Has no effect: <see cref="AgeGateBuilder.ShowCloseButton"/> decides.</summary>
     public bool ShowCloseButton { get; private set; } = true;
     /// <summary>A typed age counts as complete if no further digit follows within this many seconds.</summary>
     public float AgeEnteredDelay { get; private set; }
+    /// <summary>Whether a tap outside the gate closes it. Only used for the gate before ads.</summary>
     public bool FullScreenCloseButtonEnabled { get; private set; } = true;
     /// <summary>The default type, for gates that don't request another one.</summary>
     public AgeGateChallengeType AgeGateChallengeType { get; private set; }
+    /// <summary>Whether exit gates that show an image of another app also show the logo of the ESRB, which assigns age ratings.</summary>
     public bool ShowESRBLogoInExitGate { get; private set; } = true;
     /// <summary>
     /// Names of images. An exit gate, which is shown before the player leaves the app, asks the player to tap one of them. Unknown names are ignored.

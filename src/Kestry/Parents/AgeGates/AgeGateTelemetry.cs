@@ -8,6 +8,8 @@ namespace Kestry.AgeGates
     /// <remarks>Any part of the game can add properties with <see cref="AddProperty"/>. They are kept until they are overwritten or cleared.</remarks>
     public static class AgeGateTelemetry
     {
+        /// <summary>Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c> the image of this app.</summary>
+        /// <remarks><c>ParentPositionNumber</c> is the position of the app in this view or, for an interstitial, the number of interstitials so far.</remarks>
         public static class Keys
         {
             public const string EntryPoint = "entry_point", EntryPointDetails = "entry_point_details", AppName = "app_name", HubType = "hub_type";
@@ -45,6 +47,7 @@ namespace Kestry.AgeGates
 
         public static string IsAppInstalled(string? app) => !string.IsNullOrEmpty(app) && s_listOfInstalledApps.Split(',').Contains(app) ? "true" : "false";
 
+        /// <summary>Reports an age gate that leads out of this app.</summary>
         public static void OpenExitGate()
         {
             UpdateAppInstalled();
@@ -89,10 +92,12 @@ namespace Kestry.AgeGates
 namespace Kestry.AgeGates.Telemetry
 {
     /// <summary>Reports the results of age gates that an app has implemented itself.</summary>
+    /// <remarks>Not used by this app.</remarks>
     public static class TelemetryEvents
     {
         private const string MixedGateTelemetrySentKey = "MixedGateTelemetrySent";
 
+        /// <param name="telemetryLocation">The beginning of the event's full name, such as "Map" in "Map.AgeGate.Age.Closed".</param>
         public static void LogResult(string contextName, string? location, AgeGateChallengeType challengeType, AgeGateChallengeResult result, int failedAttempts, string? telemetryLocation)
         {
             var resultName = result switch

@@ -102,7 +102,7 @@ public class AgeGateView : KUIView
             ["result"] = result.ToString(),
             ["type"] = $"{_ageGate?.CurrentChallengeType}",
             ["location"] = _firingLocation.Length > 0 ? _firingLocation : FromViewKey,
-            ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture)
+            ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture) // counts all answers, despite its name
         });
         Guard.Raise(_closed, result);
     }

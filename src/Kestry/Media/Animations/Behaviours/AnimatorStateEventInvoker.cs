@@ -9,6 +9,7 @@ namespace Kestry.Animations.Behaviours;
 /// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
 {
+    /// <summary>The events to raise. By default, none are raised.</summary>
     [Authored] private StateMachineBehaviourFlags _flags = None;
     [Authored] private ScriptableAnimatorStateEvent? _stateEntered = null;
     [Authored] private ScriptableAnimatorStateEvent? _stateExited = null;

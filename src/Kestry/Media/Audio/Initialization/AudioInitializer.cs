@@ -8,6 +8,7 @@ public sealed class AudioSettings : ModuleSettings
     [Authored] private bool _isVoiceOverAddressable = false;
 
     public bool IsMusicEnabled => _isMusicEnabled;
+    /// <summary>Has no effect.</summary>
     public bool IsNativeAudioEnabled => _isNativeAudioEnabled;
     public bool IsSoundEffectsEnabled => _isSoundEffectsEnabled;
     public bool IsVoiceoversEnabled => _isVoiceoversEnabled;

@@ -14,6 +14,7 @@ public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int he
     public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"{Width} x {Height}, {Wastage:F2}% of wastage");
 }
 
+/// <summary>A resolution in which the atlas is built, with the pages of the last build. The members below <see cref="Atlases"/> have no effect.</summary>
 public sealed class AtlasBuilderResolution : AssetResolution
 {
     [Authored] private float _reuse;
@@ -74,6 +75,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
     [Authored] public int FinalAtlasWidth { get; set; }
     [Authored] public int FinalAtlasHeight { get; set; }
     [Authored] public float FinalAtlasWastage { get; set; }
+    // The tool does not set these, so NumberOfAtlases is always 0.
     public Material[]? AtlasMaterials { get; set; }
     public Texture[]? AtlasTextures { get; set; }
     public int NumberOfAtlases => AtlasTextures?.Length ?? 0;

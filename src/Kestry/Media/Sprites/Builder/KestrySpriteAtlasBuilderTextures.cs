@@ -18,9 +18,13 @@ public sealed class KestrySpriteAtlasBuilderTextureInfo
 
     public string Name { get => _name; set => _name = value; }
     public KestrySpriteAnchor Anchor { get => _anchor; set => _anchor = value; }
+    /// <summary>From 0 (left) to 1 (right). Only used with <see cref="KestrySpriteAnchor.Custom"/>.</summary>
     public float CustomAnchorX { get => _customAnchorX; set => _customAnchorX = value; }
+    /// <summary>From 0 (bottom) to 1 (top). Only used with <see cref="KestrySpriteAnchor.Custom"/>.</summary>
     public float CustomAnchorY { get => _customAnchorY; set => _customAnchorY = value; }
+    /// <summary>Only has an effect if <see cref="KestrySpriteAtlasBuildSettings.OverlapVertices"/> is also set.</summary>
     public bool OverlapVertices { get => _overlapVertices; set => _overlapVertices = value; }
+    /// <summary>Has no effect.</summary>
     public bool IsEmpty { get => _isEmpty; set => _isEmpty = value; }
 
     public string TexturePath
