@@ -2,8 +2,10 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers;
 
+/// <summary>After each touch, the state is <c>TouchFail</c>, not only after a touch that has failed.</summary>
 public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
+/// <summary>Whether the touch scrolls the list, has left it sideways (<c>TouchOutside</c>), or does neither (<c>TouchFail</c>).</summary>
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
 /// <summary>The touch area that scrolls a list. Its collider is in front of the containers of the list.</summary>
@@ -12,19 +14,24 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 {
     private Collider? _collider;
 
+    /// <summary>The list.</summary>
     [Authored] public BaseItemController? ScrollItemController { get; set; }
     /// <summary>Whether a touch stops scrolling when it leaves the list sideways, for example to the left or right of a vertical list.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
     /// <summary>The camera that converts touches to positions in the scene. If null, this is the camera through which the object was touched.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
+    /// <summary>Whether the list can be scrolled by a touch that begins while there are others on the screen.</summary>
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
     /// <summary>How far a touch has to move before it scrolls, in world units: x for horizontal lists, y for vertical ones.</summary>
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(10);
+    /// <summary>How far the list is dragged, as a multiple of the distance that the touch has moved.</summary>
     [Authored] public float TouchFactor { get; set; } = 1;
 
+    /// <summary>Offset from the touch to this object, at the time when the touch began.</summary>
     public Vector3 OffSet { get; private set; }
     public Vector3 ScreenPoint { get; private set; }
+    /// <summary>Where the touch began, in the scene. Does not change when the touch moves.</summary>
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
     /// <summary>The position to which a touch has dragged the list. The drag starts at the position of this object, which does not move itself.</summary>

@@ -15,6 +15,7 @@ public class ScrollableView : Subject, ITouchable
 
     private static readonly object s_began = TouchPhase.Began, s_moved = TouchPhase.Moved, s_ended = TouchPhase.Ended;
 
+    /// <summary>The content. Its collider determines how long it is.</summary>
     [Authored] public SceneObject? ScrollingObject;
     /// <summary>Buttons that are cancelled when the content starts to scroll.</summary>
     [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
@@ -22,6 +23,7 @@ public class ScrollableView : Subject, ITouchable
     [Authored] public bool IsVertical = true;
     /// <summary>Whether the box collider, which defines the visible area, is reduced to the part of it that is on the screen.</summary>
     [Authored] public bool IsClipBoxToScreen;
+    /// <summary>Marks the centre of the screen for <see cref="IsClipBoxToScreen"/>. If null, this is the origin of the scene.</summary>
     [Authored] public Transform? ParentRoot;
     [Authored] public bool HandleMultiTouches = true;
     [Authored] public string VerticalClipShader = "Kestry Studios/Clip Height Alpha";

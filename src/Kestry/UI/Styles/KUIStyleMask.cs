@@ -39,5 +39,6 @@ public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary
 
 public static class PlatformUtility
 {
+    /// <summary>Returns the current platform. The exception is for an editor, which this app does not have.</summary>
     public static Platform GetTargetPlatform() => App.Platform == Platform.Mac && App.IsEditor ? Platform.Android : App.Platform;
 }

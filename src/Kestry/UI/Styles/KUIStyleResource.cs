@@ -21,6 +21,7 @@ public class KUIStyleResource : SettingsAsset
 
     [Authored] private Color32 _primaryColor = Defaults.PrimaryColor, _neutralColor = Defaults.NeutralColor, _disabledColor = Defaults.DisabledColor;
     [Authored] private Color32 _textColor = Defaults.PrimaryColor;
+    /// <summary>How much darker some of the generated colours are than the primary colour: with 0 they are equal to it, with 1 they are black.</summary>
     [Authored] public float DarkeningFactor = 0.5f;
     [Authored] private Color32 _backgroundColor = Defaults.BackgroundColor;
     [Authored] private ColorBlock _buttonColors = Defaults.ButtonColors, _buttonTextColors = Defaults.ButtonTextColors;
@@ -38,6 +39,7 @@ public class KUIStyleResource : SettingsAsset
     public ColorBlock ButtonTextColors { get => _buttonTextColors; set => _buttonTextColors = value; }
     public ColorBlock ToggleButtonColors { get => _toggleButtonColors; set => _toggleButtonColors = value; }
     public ColorBlock ToggleButtonTextColors { get => _toggleButtonTextColors; set => _toggleButtonTextColors = value; }
+    /// <summary><c>Normal</c> is the colour of a switch that is on, and <c>Disabled</c> that of a switch that is off.</summary>
     public ColorBlock ToggleSwitchColors { get => _toggleSwitchColors; set => _toggleSwitchColors = value; }
     public GrayscaleColorBlock GrayscaleColors { get => _grayscaleColors; set => _grayscaleColors = value; }
     /// <summary>Tints greyscale images. Null without a <see cref="GrayscaleShader"/>.</summary>

@@ -36,6 +36,7 @@ public partial class KUITextContent : Component
 
     // ---- Font ----
 
+    /// <summary>Passes the font data of this component to the text pool, even if the parameter is a different object.</summary>
     public void SetFontData(FontData fontData)
     {
         if (_textPool == null) return;

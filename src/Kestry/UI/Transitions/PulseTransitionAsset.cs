@@ -1,11 +1,14 @@
 namespace Kestry.UI;
 
 /// <summary>Makes its subject grow and shrink several times, or endlessly if the count is -1.</summary>
+/// <remarks>The duration is the time for growing. Shrinking takes equally long.</remarks>
 public class PulseTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.InOutSine;
+    /// <summary>The scale in the middle of each pulse.</summary>
     [Authored] private Vector3 _target = Vector3.One;
     [Authored] private int _pulseCount = 1;
+    /// <summary>Seconds between two pulses.</summary>
     [Authored] private float _pulseInterval = 0;
 
     private Sequence? _sequence;

@@ -5,6 +5,7 @@ public interface ITransition
 {
     event Action<ITransition>? Started;
     event Action<ITransition>? Stopped;
+    /// <summary>Not raised by any transition of this app.</summary>
     event Action<ITransition, float>? Updated;
     float Delay { get; set; }
     float Duration { get; set; }

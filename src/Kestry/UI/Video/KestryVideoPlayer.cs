@@ -39,6 +39,7 @@ public sealed class KestryVideoPlayer : Component
     public event Action<VideoResource?>? PrepareCompleted;
     public event Action<VideoResource?>? SeekCompleted;
 
+    // Also null if the component has been destroyed.
     private VideoPlayer? Player => _player != null ? _player : null;
     private AudioTarget? AudioOutput => _audioTarget != null ? _audioTarget : null;
     private VideoTarget? VideoOutput => _videoTarget != null ? _videoTarget : null;

@@ -1,5 +1,6 @@
 namespace Kestry.Video;
 
+/// <summary>The <c>FullscreenButton</c> is invisible and fills the screen, so that a tap beside the other controls skips the video.</summary>
 [Flags]
 public enum VideoResourceControlFlags { None = 0, FullscreenButton = 1, SkipButton = 2, PauseButton = 4, Slider = 8 }
 
@@ -15,6 +16,7 @@ public class VideoResource : SettingsAsset
     public const string ViewCountKeyFormat = "{0}_ViewCount";
 
     [Authored] private VideoAudioTrackData[] _audioTracks = [];
+    /// <summary>With 0, the video is silent. All other numbers have the same effect.</summary>
     [Authored] private ushort _controlledAudioTrackCount = 1;
     [Authored] private VideoClip? _clip = null;
     [Authored] private bool _sendFrameReadyEvents = false, _waitForFirstFrame = true;
@@ -33,7 +35,7 @@ public class VideoResource : SettingsAsset
     public VideoAudioTrackData[] AudioTracks => _audioTracks;
     public ushort ControlledAudioTrackCount => _controlledAudioTrackCount;
 
-    // ---- Playback ----
+    // ---- Playback: explained at the properties of VideoPlayer with similar names ----
 
     [Authored] public VideoAspect AspectRatio { get; set; } = VideoAspect.FitInside;
     [Authored] public bool IsLooping { get; set; }
@@ -46,7 +48,7 @@ public class VideoResource : SettingsAsset
     public double StartTime => _startTime;
     public VideoTimeSource TimeSource => _timeSource;
 
-    // ---- Background ----
+    // ---- Background: VideoView fills the screen with a colour when it opens and closes, VideoPlayerView during the video ----
 
     [Authored] public bool GLClearOnLoad { get; set; } = true;
     [Authored] public Color ClearOnLoadColor { get; set; } = Color.White;
@@ -63,6 +65,7 @@ public class VideoResource : SettingsAsset
     [Authored] public bool IsUIVisibleOnPlaybackStart { get; set; }
     /// <summary>In seconds. With 0, the controls are never hidden.</summary>
     public float UIControlsHideDelay => _uiControlsHideDelay;
+    /// <summary>Seconds until the controls appear, if <see cref="IsUIVisibleOnPlaybackStart"/> is true.</summary>
     public float UIControlsShowDelay => _uiControlsShowDelay;
 
     // Sprites of the controls. If one is null, the control keeps its own sprite.

@@ -7,6 +7,7 @@ public class KUIAutoScroller : Component
     private const float ScrollerHeightScaler = 0.75f;
 
     [Authored] private Ease _easeType = Ease.OutQuad;
+    /// <summary>The list also scrolls if the button is closer than <c>_edgePadding</c> to an edge of the screen, in world units.</summary>
     [Authored] private float _animationDuration = 0.5f, _edgePadding = 100;
 
     private readonly Vector3[] _scrollerWorldCorners = new Vector3[4];

@@ -23,6 +23,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     public event Action<IKUIButton>? Deselected;
     public event Action<IKUIButton>? Pressed;
     public event Action<IKUIButton>? Released;
+    /// <summary>Also raised when the pointer enters the button.</summary>
     public event Action<IKUIButton>? Selected;
 
     public KUIText? Text => _text;

@@ -6,6 +6,7 @@ namespace Kestry.UI;
 public class KUIToggleSwitch : KUIToggle
 {
     [Authored] private KUIImage? _background = null, _foreground = null;
+    /// <summary>The two positions of the knob, and the knob itself.</summary>
     [Authored] private LayoutRect? _offPositionAnchor = null, _onPositionAnchor = null, _stateIndicator = null;
     [Authored] private Ease _easeType = Ease.InQuad;
     [Authored] private float _animationDuration = 0.15f;

@@ -68,6 +68,7 @@ public class BoundedText : Component
         else if (_textMesh.Material is { } material) material.Color = color;
     }
 
+    /// <summary>Never called. Only <see cref="TextArea"/> calls its own method with this name.</summary>
     public virtual string ParseAndReplaceText(string text) => text;
 
     private void Refresh()

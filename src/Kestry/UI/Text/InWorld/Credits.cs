@@ -27,8 +27,10 @@ public class Credits : Component, ITouchable
 
     [Authored] public string FileName = "";
     [Authored] public SceneObject? CreditsTextLineObj;
+    // If the credits scroll automatically, they begin at the bottom limit and disappear at the top limit. If not, they begin at the top limit.
     [Authored] public Transform? TopLimitTransform;
     [Authored] public Transform? BottomLimitTransform;
+    // The clipping shaders hide everything outside these limits.
     [Authored] public Transform? TopClipLimitTransform;
     [Authored] public Transform? BottomClipLimitTransform;
     [Authored] public float ScrollSpeed = 50;

@@ -34,6 +34,7 @@ public class LocalizedSprite : Component
         Sprite.SwitchSprite(name);
     }
 
+    /// <param name="useOldLocale">Whether to use the language codes of <see cref="XmlContentProvider"/>, some of which are older and differ.</param>
     public static string GetLocalizedName(string spriteBaseName, bool useOldLocale)
     {
         if (CoreServices.Get<ILocalizationService>()?.Locale is not { } locale) return spriteBaseName;

@@ -1,7 +1,10 @@
 namespace Kestry.UI.Components.Text;
 
 /// <summary>A paragraph in world space, with a separate label for each word.</summary>
-/// <remarks>A word can start with a control character: / breaks the line, ^ indents the rest of the line, #2 shows the third image, @ is bold.</remarks>
+/// <remarks>
+/// A word can start with a control character: ^ indents the rest of the line, #2 shows the third image, @ is bold.
+/// A word that starts with / is not shown, but breaks the line.
+/// </remarks>
 public class TextArea : Component
 {
     private const int IndentInSpaces = 4;
@@ -11,6 +14,7 @@ public class TextArea : Component
     [Authored] public Color LetterColor = Color.Black;
     [Authored] public float LineHeight = 50;
     [Authored] public Vector3 BoldTextOffset;
+    /// <summary>The images for the words #0 to #9.</summary>
     [Authored] public List<SceneObject> TextObjects = [];
     [Authored] public bool ShouldAlignCenter;
     [Authored] public float TextObjectOffsetY;

@@ -23,6 +23,7 @@ public sealed class VideoPlayerControls : Component
     public event Action? PauseAction;
     public event Action? ResumeAction;
 
+    /// <summary>Whether a tap beside the other controls skips the video.</summary>
     [Authored] public bool IsFullscreenButtonEnabled { get; set; }
     [Authored] public bool IsPauseButtonEnabled { get; set; }
     [Authored] public bool IsVideoSliderEnabled { get; set; }

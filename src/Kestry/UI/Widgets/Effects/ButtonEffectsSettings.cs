@@ -12,5 +12,6 @@ public sealed class ButtonEffectsSettings(Hashtable? settings)
     /// </summary>
     public string FlowAction { get; } = settings?.GetValue("FlowAction", "") ?? "";
 
+    /// <summary>Replaces the value with the remote setting, if there is one.</summary>
     public void UseAgeGate(ref bool currentValue) => currentValue = _useAgeGate ?? currentValue;
 }

@@ -9,6 +9,7 @@ public class TelemetryButtonEffect : KUIButtonEffect
 
     [Authored] private string _eventName = "";
     [Authored] private bool _logDeselectedEvent = false, _logPressedEvent = false, _logReleasedEvent = false, _logSelectedEvent = false;
+    // The user type is always "Paid". _ignoreWhitelist does not change which events are sent.
     [Authored] private bool _prependUserType = true, _ignoreWhitelist = true;
 
     public Dictionary<string, string> Parameters { get; } = [];

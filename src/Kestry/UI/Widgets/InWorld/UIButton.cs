@@ -38,6 +38,7 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public int UIButtonID;
 
     [Authored] public bool SwallowsTouches = true;
+    /// <summary>Whether the button accepts a touch while there are others on the screen.</summary>
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool CancelPreviousTouches;
     /// <summary>Whether dragging a touch off the button also presses it.</summary>
@@ -48,6 +49,7 @@ public class UIButton : BaseTouchable, IButton
     private bool _isIconDown;
 
     public event UIButtonResponse? ButtonDownResponse;
+    /// <summary>Raised when a touch slides off the button. If it ends on the button, <see cref="ButtonFiredResponse"/> is raised instead.</summary>
     public event UIButtonResponse? ButtonUpResponse;
     public event UIButtonResponse? ButtonFiredResponse;
     public event UIButtonResponse? ButtonCancelResponse;
@@ -81,6 +83,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
+    /// <summary>Cancels the press when the touch has moved this many pixels. 0 disables this.</summary>
     public float CancelThreshold
     {
         get => _cancelThreshold;

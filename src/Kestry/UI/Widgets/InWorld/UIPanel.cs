@@ -93,6 +93,7 @@ public class UIPanel : Observer
         else Hide();
     }
 
+    /// <param name="canPause">Whether the animation pauses together with the game.</param>
     public virtual void Show(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
     {
         InitializeOnce();

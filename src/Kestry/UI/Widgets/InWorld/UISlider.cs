@@ -23,6 +23,7 @@ public class UISlider : SubjectObserver, ITouchable
     /// </summary>
     /// <remarks>The knob moves when a button is touched and while the touch moves, but not while the touch rests.</remarks>
     [Authored] public float ValueVelocity = 0.4f;
+    /// <summary>The knob, not the whole slider.</summary>
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
