@@ -23,7 +23,7 @@ public sealed class ActivitiesFeature : Feature
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         bool isLeaving = false;
         stage.Leaving += () => isLeaving = true;
-        stage.Moved += () => isLeaving = false;
+        stage.Moved += () => isLeaving = false;             // the player is still in this stage
         activities.MissionStarted += () =>
         {
             isLeaving = false;                              // the player has not left after all, because another mission has started in this stage

@@ -10,6 +10,7 @@ namespace Kestry.Vellox.Activities;
 /// <summary>
 /// Rewards the player for a mission with a ring of shimmer around the player character. If the mission is repeated, the same instance is used again.
 /// </summary>
+/// <remarks>Each shimmer that the player collects counts as one point towards the next gift.</remarks>
 public abstract class ActivityPayoff : IDisposable
 {
     public const string ShimmerCircleTag = "ShimmerCircle";

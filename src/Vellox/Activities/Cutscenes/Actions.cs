@@ -162,6 +162,7 @@ public sealed class SFXAction : BaseAction
     }
 }
 
+/// <summary>With <c>GatherUIToNPC</c>, the icons of the gathered items fly from the counter to an NPC.</summary>
 public enum TweenType { Move = 0, Jump = 1, Scale = 2, GatherUIToNPC = 3 }
 
 [Known]
@@ -211,6 +212,7 @@ public sealed class VOAction : BaseAction
     private AddressableVoiceover? _voiceover;
 
     public IReadOnlyList<AddressableVoiceover?> ClipReferences => _clipReferences;
+    /// <summary>True if the action chooses its voiceover by itself, without the <see cref="SequenceHandler"/>.</summary>
     public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count == 1;
 
     public override void Start()

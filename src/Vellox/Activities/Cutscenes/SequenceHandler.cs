@@ -9,7 +9,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>Plays a cutscene in a stage and provides the objects that it needs.</summary>
+/// <summary>Plays a cutscene, also called a sequence, in a stage and provides the objects that it needs.</summary>
 /// <remarks>
 /// There is a list for each kind of object, such as <see cref="Destinations"/>. The first action that needs a destination uses the first entry of this list,
 /// the second action uses the second entry, and so on.
@@ -41,6 +41,7 @@ public sealed class SequenceHandler : Component
     public event Action? SequenceStarted;
     public event Action? SequenceCompleted;
 
+    /// <summary>Also null if the cutscene has been destroyed.</summary>
     public NarrativeSequence? Sequence { get => _sequence == null ? null : _sequence; set => _sequence = value; }
     /// <summary>The camera to return to after the next cutscene. Null to return to the camera that was active before.</summary>
     public VirtualCamera? OverrideOriginalCamera { get; set; }

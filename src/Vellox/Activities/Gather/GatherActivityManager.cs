@@ -22,7 +22,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// <remarks>Reminders to pick up items are given only while the player character is idle.</remarks>
     private const float ReminderTime = 10;
 
-    private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
+    private static readonly Vector3 _clockOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
 
     private readonly IGatherService _gatherService;
     private readonly GatherItemController _item;
@@ -38,6 +38,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly ReminderTimer _returnTimer;
     private readonly IdleReminderTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
+    /// <summary>Seconds until the player had found enough items. 0 if the time was up before that.</summary>
     private double _completionDuration;
 
     public GatherActivityManager(GatherItemDataLoader itemData, TrotlingProxy trotling, GatherSpawnData spawnData, GatherThemeData themeData)
@@ -66,6 +67,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     public GatherThemeData ThemeData => _themeData;
 
     public GatherUI? GatherUI => Assets.GatherUI;
+    /// <summary>The clock above the player character.</summary>
     public MarkerTarget? PlayerTimerMarkerTarget => _themeData.IsTimed ? Assets.PlayerTimerMarkerTarget : null;
     public GatherTimerOnScreenMarker? PlayerTimerMarker => PlayerTimerMarkerTarget?.OnMarker as GatherTimerOnScreenMarker;
 
@@ -115,7 +117,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (PlayerTimerMarkerTarget is not { } clock || character?.SceneObject is not { } sceneObject) return;
         clock.Transform.SetParent(sceneObject.Transform);
-        clock.Transform.LocalPosition = _searchMarkerOffset;
+        clock.Transform.LocalPosition = _clockOffset;
     }
 
     public override void StartActivity()

@@ -15,6 +15,7 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     private bool _isPlayerTimerMarkerInstantiated;
 
     public override bool IsDoneLoading => _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
+    /// <summary>The item counter. Also null if it has been destroyed.</summary>
     public GatherUI? GatherUI { get => field == null ? null : field; private set; }
     /// <summary>Marker above the player character during a mission with a time limit.</summary>
     public MarkerTarget? PlayerTimerMarkerTarget { get => field == null ? null : field; private set; }

@@ -34,11 +34,13 @@ public sealed class GatherData : SettingsAsset
     public IReadOnlyList<GatherSpawnData>? GatherSpawnDatas => _gatherSpawnDatas;
 }
 
+/// <summary>A quest giver, which is called a Trotling here, and the items that it can ask for.</summary>
 [Known]
 public sealed class GatherSpawnData
 {
     [Authored] private Vector3 _trotlingSpawnPosition = default;
     [Authored] private float _trotlingSpawnRotation = 0;
+    /// <summary>Possible positions. Each mission picks some of them at random.</summary>
     [Authored] private List<Vector3> _itemSpawnPositions = [];
     /// <summary>Keys of the themes from which one is picked at random.</summary>
     [Authored] private List<string> _themes = [];
@@ -129,6 +131,7 @@ public sealed class GatherConfiguration : FilterableConfiguration
 {
     public override string Key => "GatherActivity";
 
+    /// <summary>Reward for a mission without a time limit. The tiers are the rewards for missions with one.</summary>
     public int ShimmerEarned { get; set; }
     public int ShimmerTier1 { get; set; }
     public int ShimmerTier2 { get; set; }

@@ -71,6 +71,7 @@ public sealed class GatherItemController : Component
     }
 
     public void SetItemGlow(float glow) => CollectibleMotion.SetGlow(_itemRenderer, glow);
+    /// <summary>Shows or hides the item.</summary>
     public void SetTreasureVisibility(bool isVisible) => CollectibleMotion.Show(_itemRenderer, isVisible);
 
     public void SetEnable(bool isEnabled)

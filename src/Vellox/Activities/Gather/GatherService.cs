@@ -16,7 +16,9 @@ public interface IGatherService : IActivityService
     int ShimmerTier1 { get; }
     int ShimmerTier2 { get; }
     int ShimmerTier3 { get; }
+    /// <summary>Reward for a mission without a time limit.</summary>
     int ShimmerEarned { get; }
+    /// <summary>The reward appears as a ring of shimmers. Its radius is picked at random from this range, in metres.</summary>
     float RewardMinRadius { get; }
     float RewardMaxRadius { get; }
     GatherAssetHelper AssetHelper { get; }

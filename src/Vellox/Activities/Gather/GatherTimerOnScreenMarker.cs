@@ -39,8 +39,8 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
     [Authored] private Texture? _redBackground = null;
     [Authored] private ParticleSystem? _poofParticleSystem = null, _glowParticleSystem = null;
 
-    private Action? _onShakeSequenceComplete;
-    private Sequence? _shakeSequence, _pulseSequence;
+    private Action? _onEnded;
+    private Sequence? _endSequence, _pulseSequence;
     private bool _isLast10Seconds, _playPoofOnEnabled;
     private int _time;
 
@@ -60,9 +60,10 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _pulseSequence?.Kill();
         _pulseSequence = null;
         _glowParticleSystem?.Stop();
-        if (_shakeSequence is not null) OnShakeSequenceComplete();
+        if (_endSequence is not null) OnEndSequenceComplete();
     }
 
+    /// <summary>Plays the particles of the clock now or, if it is hidden, when it appears.</summary>
     public void PlayPoofOnEnabled()
     {
         if (Object.ActiveInHierarchy) _poofParticleSystem?.Play();
@@ -94,38 +95,38 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
     public void DoTimerEndAnimation(bool doShake, bool doFadeOut, bool doShrinkOut, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         _glowParticleSystem?.Stop();
-        _onShakeSequenceComplete += onSequenceCompleted;
-        _shakeSequence = new();
+        _onEnded += onSequenceCompleted;
+        _endSequence = new();
         if (doShake)
         {
-            _shakeSequence.Append(Turn(-20, 0.05f));
-            for (int i = 0; i < 3; i++) _shakeSequence.Append(Turn(40, 0.1f)).Append(Turn(-40, 0.1f));
-            _shakeSequence.Append(Turn(20, 0.05f)).AppendInterval(0.5f);
+            _endSequence.Append(Turn(-20, 0.05f));
+            for (int i = 0; i < 3; i++) _endSequence.Append(Turn(40, 0.1f)).Append(Turn(-40, 0.1f));
+            _endSequence.Append(Turn(20, 0.05f)).AppendInterval(0.5f);
         }
         if (doFadeOut)
         {
-            _shakeSequence.Append(Transform.MoveLocalBy(new(0, RiseHeight, 0), LeaveDuration));
+            _endSequence.Append(Transform.MoveLocalBy(new(0, RiseHeight, 0), LeaveDuration));
             foreach (var renderer in (Renderer?[])[MarkerRenderer, IconRenderer])
-                if (renderer?.Material is { } material) _shakeSequence.Join(material.FadeTo(0, LeaveDuration));
-            if (_timeText != null) _shakeSequence.Join(_timeText.FadeTo(0, LeaveDuration));
+                if (renderer?.Material is { } material) _endSequence.Join(material.FadeTo(0, LeaveDuration));
+            if (_timeText != null) _endSequence.Join(_timeText.FadeTo(0, LeaveDuration));
         }
         if (doShrinkOut)
         {
-            _shakeSequence.AppendCallback(() => CoreServices.Get<IAudioService>()?.PlaySFX(shrinkOutSFX, isStageSFX: false));
-            _shakeSequence.Join(Transform.ScaleTo(0, LeaveDuration));
+            _endSequence.AppendCallback(() => CoreServices.Get<IAudioService>()?.PlaySFX(shrinkOutSFX, isStageSFX: false));
+            _endSequence.Join(Transform.ScaleTo(0, LeaveDuration));
         }
-        _shakeSequence.OnComplete(OnShakeSequenceComplete);
+        _endSequence.OnComplete(OnEndSequenceComplete);
     }
 
     private Tween Turn(float degrees, float seconds) => Transform.TurnBy(new(0, 0, degrees), seconds);
 
-    private void OnShakeSequenceComplete()
+    private void OnEndSequenceComplete()
     {
-        _shakeSequence?.Kill();
-        _shakeSequence = null;
+        _endSequence?.Kill();
+        _endSequence = null;
         ResetVisuals();
-        var callback = _onShakeSequenceComplete;
-        _onShakeSequenceComplete = null;
+        var callback = _onEnded;
+        _onEnded = null;
         Guard.Raise(callback);
     }
 
