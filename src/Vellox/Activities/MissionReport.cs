@@ -6,6 +6,9 @@ using Kestry.Vellox.Telemetry;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>The result of one attempt at a mission, as it is sent to telemetry.</summary>
+/// <param name="Duration">In seconds.</param>
+/// <param name="ExitPoint">Reason for the end, such as "success" or "walked_away".</param>
+/// <param name="Reward">Amount of shimmer.</param>
 public readonly record struct MissionResult(string Character, int Duration, string ExitPoint, int Reward, string Stage);
 
 /// <summary>Remembers when a mission was started and with which character, and reports the result to telemetry.</summary>

@@ -55,6 +55,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         _payoff = payoff;
         _stateMachine.Add(new WaitingState(nameof(WaitingState), this, cooldown));
         _stateMachine.Add(new IdleState(nameof(IdleState), this, _startPointActivated));
+        // A quest has no AbandoningState: the condition always returns -1, because the player character may walk any distance.
         _stateMachine.Add(new ActiveState(nameof(ActiveState), this, static () => -1, _activityCompleted));
         _stateMachine.Add(new AbandonedState(nameof(AbandonedState), this));
         _stateMachine.Add(new PayoffState(nameof(PayoffState), this, _payoff));

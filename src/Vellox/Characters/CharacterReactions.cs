@@ -18,6 +18,7 @@ public sealed class CharacterHighlighter : Component
     }
 }
 
+/// <summary>Plays a sound when the player changes to this character and it appears beside the previous one.</summary>
 public sealed class CharacterAudioReaction : Component
 {
     [Authored] private AudioClip? _characterPoofInClip = null;

@@ -16,6 +16,7 @@ public sealed class ShimmerTab : ContentTab
 }
 
 /// <summary>Lets developers see and change the player's progress.</summary>
+/// <remarks>Tokens are shimmers that lie in the stage. Points are shimmers that the player has already collected.</remarks>
 public sealed class ShimmerTabLayout : Component
 {
     private const string ShimmerCounterId = "Shimmer";
@@ -40,8 +41,8 @@ public sealed class ShimmerTabLayout : Component
     private static IPointCounter? Shimmers => Rewards?.GetCounter(ShimmerCounterId);
 
     /// <summary>
-    /// The shimmer circle that is nearest to the origin of the world, no matter where the player is. Null in a stage without a circle. <see cref="Looter"/> is
-    /// found in the same way.
+    /// The shimmer circle that is nearest to the origin of the world, no matter where the player is. Null in a stage without a circle. <see cref="Looter"/>,
+    /// the character that collects shimmers, is found in the same way.
     /// </summary>
     private ShimmerCircle? Circle => _circles.GetNearest<ShimmerCircle>(ShimmerTags.ShimmerCircle, Vector3.Zero);
     private SceneObject? Looter => _looters.GetNearest(ShimmerTags.TokenLooter, Vector3.Zero);

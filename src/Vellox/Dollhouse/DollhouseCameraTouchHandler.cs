@@ -12,6 +12,10 @@ namespace Kestry.Vellox.Dollhouse;
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 {
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
+    /// <summary>After a flick, the camera glides on by the average of the last movements, multiplied by this factor.</summary>
+    /// <remarks>
+    /// At most <see cref="DeltaXListLimit"/> movements count, and only those of the last <see cref="MomentumSeconds"/> seconds.
+    /// </remarks>
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
     private const float WoolDistance = 0.2f;                       // metres between the touched floor or wall and the point where bits of wool fly up

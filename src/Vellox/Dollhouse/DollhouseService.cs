@@ -51,6 +51,7 @@ public interface IDollhouseService
     /// <summary>Raises <see cref="EditModeRequested"/>. If edit mode can be turned on, it is on when this method returns.</summary>
     void AskForEditMode();
     void Refuse();
+    /// <summary>Call when the player starts to drag a prop, and <see cref="OnDragEnded"/> when the prop has been released.</summary>
     void DragProp();
     void OnDragEnded(bool placementSuccess);
     void ReleaseBrush(bool paintingSuccess);

@@ -3,8 +3,12 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>The tutorial that shows first-time players how to furnish their room. While it runs, the UI offers only what the current step needs.</summary>
+/// <remarks>FTUX is short for "first-time user experience", and means the tutorials.</remarks>
 public interface IFtuxDollhouseService
 {
+    /// <summary>
+    /// In the step <c>FurnitureTab</c>, the player has to press the edit button. <c>Restore</c> ends the tutorial and unlocks the whole room.
+    /// </summary>
     enum FtuxStep { Inactive = 0, Welcome = 1, FurnitureTab = 2, FurnitureDrag = 3, PostFurnitureDrag = 4, TextureTab = 5, TextureDrag = 6, Restore = 7, Complete = 8 }
 
     event Action? FtuxComplete;

@@ -31,7 +31,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     /// <summary>Raised before the NPC starts to speak.</summary>
     public event Action? IntroStarted;
+    /// <summary>Raised when the NPC has finished the introduction. The task begins now.</summary>
     public EventWrapper CollidedToStart { get; } = new();
+    /// <summary>Raised when the NPC has said thanks. The mission is then complete.</summary>
     public EventWrapper CollidedToComplete { get; } = new();
 
     /// <summary>True if the player has done the task, and not only started it. The next meeting with the NPC then completes the mission.</summary>
@@ -102,12 +104,13 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     /// <summary>Enables or disables the detection of the character, together with the marker and the ground effect.</summary>
     public void EnableHotspot(bool isEnabled) => NPCSpot?.Object.SetActive(isEnabled);
 
-    public void SetVisuals(bool isMarkerActive, bool isHotspotActive)
+    public void SetVisuals(bool isMarkerActive, bool isGroundEffectActive)
     {
         NPCSpot?.SetMarkerCanShow(isMarkerActive);
-        NPCSpot?.ActivationVisuals?.SetActive(isHotspotActive);
+        NPCSpot?.ActivationVisuals?.SetActive(isGroundEffectActive);
     }
 
+    /// <summary>Shows the marker and the ground effect again, because the player can start the mission.</summary>
     public void ResetToNpcMode() => SetVisuals(true, true);
 
     /// <summary>Stops all cutscenes and returns to the state before the player character met the NPC for the first time.</summary>

@@ -14,14 +14,16 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
+    /// <summary>Seconds for which the player character has to be idle before the first reminder.</summary>
     private const float ReminderTime = 10;
 
+    // _hotspotLocation could be any position, because everything visible there is moved to the NPC.
     private static readonly Vector3 _searchMarkerOffset = new(0, 1.2f, 0), _hotspotLocation = new(0, 0, -12);
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
-    private readonly ReminderTimer _voIdleTimer;
+    private readonly ReminderTimer _encouragementTimer;
     /// <summary>Tells an idle player again what to do, while a marker points to the lost item or back to the NPC.</summary>
     private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
@@ -33,8 +35,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         var service = _treasureHuntService = CoreServices.Get<ITreasureHuntService>()!;
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
-        _voIdleTimer = new(this, 0);
-        _voIdleTimer.Completed += RemindPlayer;
+        _encouragementTimer = new(this, 0);
+        _encouragementTimer.Completed += RemindPlayer;
         _markerReminderTimer = new(this, ReminderTime);
         _markerReminderTimer.Completed += RemindPlayer;
         _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
@@ -56,6 +58,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     protected override TreasureHuntNpcSpotHandler CreateSpot(TrotlingProxy trotling)
     {
+        // Release the current position, so that the NPC may stay there.
         SpawnData = null;
         SpawnData = _treasureHuntService.GetAvailableSpawnData();
         _itemSpawnData = _treasureHuntService.GetItemSpawnData(SpawnData);
@@ -101,9 +104,10 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
         _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
         _markerHintRevealTimer.Start();
-        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval;
-        _voIdleTimer.Start();
+        _encouragementTimer.Duration = _treasureHuntService.IdleVoiceoverInterval;
+        _encouragementTimer.Start();
         Audio?.PlayMusic(_treasureHuntService.AssetHelper.TreasureHuntMusicLoop, crossFade: true);
+        // Begin the report again, so that the duration does not include the introduction.
         Report.Begin();
     }
 
@@ -115,7 +119,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private void ShowHint(ITimer timer)
     {
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
-        _voIdleTimer.Stop();
+        _encouragementTimer.Stop();
         PointAt(Item.Transform.Position);
         _markerReminderTimer.Start();
     }
@@ -130,7 +134,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         bool isMarkerShown = Pointer is { IsMarkersActive: true };
         _treasureHuntService.AssetHelper.PlayVoiceOver(isMarkerShown ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
-        (isMarkerShown ? _markerReminderTimer : _voIdleTimer).Start();
+        (isMarkerShown ? _markerReminderTimer : _encouragementTimer).Start();
     }
 
     private void OnItemPickup()
@@ -149,7 +153,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         Item.OnItemPickedUp -= OnItemPickup;
         _markerHintRevealTimer.Stop();
-        _voIdleTimer.Stop();
+        _encouragementTimer.Stop();
         _markerReminderTimer.Stop();
         if (SearchMarker is not { } marker) return;
         marker.IsMarkersActive = false;
@@ -188,7 +192,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         base.CleanupActivity();
         _markerHintRevealTimer.Dispose();
-        _voIdleTimer.Dispose();
+        _encouragementTimer.Dispose();
         _markerReminderTimer.Dispose();
         _cooldownWaitTimer.Dispose();
     }

@@ -68,6 +68,10 @@ public sealed class TreasureHuntItemSpawnData
 /// <summary>Assets that the treasure hunts of all stages share.</summary>
 public sealed class TreasureHuntAssetData : SettingsAsset
 {
+    /// <summary>
+    /// Templates: the spot where the player character meets an NPC, the marker that points to the item or to the NPC, the marker above the player character
+    /// during the search, and the NPC.
+    /// </summary>
     [Authored] private AssetReference? _hotspotReference = null, _markerTargetReference = null, _markerTargetSearchReference = null, _trotlingReference = null;
     [Authored] private RandomVoiceover? _hintVoiceover = null, _idleVoiceover = null, _payoffVoiceover = null, _pickupVoiceover = null;
     [Authored] private AudioClip? _itemFoundSFX = null, _treasureHuntMusicLoop = null;
@@ -94,10 +98,14 @@ public sealed class TreasureHuntConfiguration : FilterableConfiguration
     public override string Key => "TreasureHunt";
 
     public int ShimmerEarned { get; private set; }
+    /// <summary>The reward is a ring of shimmer around the player character. Its radius, in metres, is a random value between these two.</summary>
     public float RewardMinRadius { get; private set; }
     public float RewardMaxRadius { get; private set; }
+    /// <summary>Seconds from the start of the search until a marker points to the lost item.</summary>
     public float TimeBeforeMarkerHint { get; private set; }
+    /// <summary>Minimum time in seconds from the reward until the NPC loses another item.</summary>
     public float CooldownDuration { get; private set; }
+    /// <summary>Seconds between two voiceovers that encourage the player during the search.</summary>
     public float IdleVoiceoverInterval { get; private set; }
 
     protected override void LoadFromJsonFile(JsonFile document)

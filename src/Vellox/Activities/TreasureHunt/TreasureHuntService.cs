@@ -14,6 +14,7 @@ public interface ITreasureHuntService : IActivityService
     event Action? AssetsLoaded;
     bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
+    // The following six values are described in TreasureHuntConfiguration.
     float CooldownDuration { get; }
     float IdleVoiceoverInterval { get; }
     int ShimmerEarned { get; }

@@ -26,6 +26,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
     [Authored] private Renderer? _treasureHalo = null, _treasureObject = null;
     /// <summary>World rotation of the item while it is carried.</summary>
     [Authored] private Vector3 _hoverRotation = default;
+    /// <summary>Local axis around which the item rotates during the search.</summary>
     [Authored] private Vector3 _activeRotationMask = new(0, 0, 1);
     /// <summary>Prevents characters from standing in the item while it lies on the ground.</summary>
     [Authored] private NavigationObstacle? _obstacle = null;
@@ -128,6 +129,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
 
     // ---- During the hunt ----
 
+    /// <summary>Sets whether the item hovers, shines, and can be picked up by the player character.</summary>
     public void MakeActivate(bool active)
     {
         _isActive = active;

@@ -9,10 +9,12 @@ namespace Kestry.Characters;
 public sealed class IdleAnimation : CharacterAnimation
 {
     [Authored] private AnimatorParameter _idleTriggerParameter = new("IdleReactionTrigger");
+    /// <summary>Index of the idle animation that the animator plays. -1 for none.</summary>
     [Authored] private AnimatorParameter _idleBreakParameter = new("IdleBreak");
     [Authored] private AnimatorParameter _idleInterruptParameter = new("IdleInterrupt");
     [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
     [Authored] private string _locomotionStateName = "Locomotion";
+    /// <summary>Number of idle animations to choose from. They are the first ones in the order of <see cref="IdleGesture"/>.</summary>
     [Authored] private int _maxIdleAnimations = 1;
     /// <summary>Range of the random time between two idle animations, in seconds.</summary>
     [Authored] private float _minReactionInterval = 5, _maxReactionInterval = 16;

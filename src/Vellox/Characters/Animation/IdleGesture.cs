@@ -3,6 +3,7 @@ using Kestry.Animations;
 namespace Kestry.Characters;
 
 /// <summary>Short gestures that every character can play in addition to its current animation.</summary>
+/// <remarks>The animator identifies each gesture by its value, so the order must not change.</remarks>
 public enum IdleGesture { LookAround, ShakeMane, Wave, Giggle }
 
 public static class IdleGestures

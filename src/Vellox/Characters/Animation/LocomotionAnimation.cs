@@ -9,8 +9,10 @@ public sealed class LocomotionAnimation : CharacterAnimation
     [Authored] private AnimatorParameter _acceleratingParameter = new("Accelerating");
     [Authored] private AnimatorParameter _brakeParameter = new("HoofBrakeTrigger");
     [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
+    /// <summary>Minimum speed at which a character brakes, as a fraction of its maximum speed.</summary>
     [Authored] private float _brakeSpeedThreshold = 0.95f;
     [Authored] private string _brakeStateName = "HoofBrake";
+    /// <summary>Size of the area that counts as behind the character. See <see cref="MovementChecks.IsBehind"/>.</summary>
     [Authored] private float _rearArcAngle = 90;
 
     private IdleAnimation? _idleAnimation;

@@ -6,6 +6,7 @@ public class MarkerVisuals : Component
     private static readonly int _mainTextureId = Material.PropertyId("_MainTex");
 
     [Authored] private Renderer? _markerRenderer = null, _markerArrowRenderer = null, _iconRenderer = null;
+    /// <summary>The screen size in pixels at which one pixel is as large as one UI unit.</summary>
     [Authored] private Vector2 _baseResolution = new(1024, 768);
     private Texture? _defaultIcon;
     private bool _hasDefaultIcon;
@@ -51,7 +52,7 @@ public class MarkerVisuals : Component
         if (_iconRenderer == null) throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
     }
 
-    /// <summary>Returns half the size of the marker on the current screen.</summary>
+    /// <summary>Returns half the size of the marker on the current screen, in pixels.</summary>
     public Vector3 GetUIOffset()
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;

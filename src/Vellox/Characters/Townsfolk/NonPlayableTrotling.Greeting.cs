@@ -22,6 +22,7 @@ public sealed partial class NonPlayableTrotling
         if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
     }
 
+    /// <summary>Greets the player character, unless the player is busy or has not responded to the last reminders.</summary>
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;

@@ -11,6 +11,7 @@ namespace Kestry.Characters;
 /// </remarks>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
+    /// <summary>If the navigation mesh is within this many metres of a touched point, the character walks directly there.</summary>
     private const float MaxMeshDistance = 0.25f;
     /// <summary>If the player touches a barrel or a house, the character walks to the ground in front of it.</summary>
     /// <remarks>

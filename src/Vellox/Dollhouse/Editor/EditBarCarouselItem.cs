@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Dollhouse.UI;
 /// <summary>A tile in the trays of the room. New items have a badge. Items that are not earned yet are gift-wrapped, and rattle when they are tapped.</summary>
 public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
-    private const float SelectedItemScalePercentage = 0.9f;
+    private const float PressedScale = 0.9f;
 
     /// <summary>Parent of all visible parts of the tile.</summary>
     [Authored] private Transform? _card = null;
@@ -124,7 +124,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         if (_isPressed || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;
         _isPressed = true;
         Room?.IsDragging = true;
-        _card!.LocalScale = new(SelectedItemScalePercentage);
+        _card!.LocalScale = new(PressedScale);
         PlaySFX(_sfxPressed);
         base.SetPressedDown();
     }

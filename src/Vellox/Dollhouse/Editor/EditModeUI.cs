@@ -182,6 +182,7 @@ public sealed class EditModeUI : Component
         if (CharacterUtilities.ActiveNavigator is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
     }
 
+    /// <summary>False at the beginning of the tutorial, until its first step has been completed.</summary>
     private static bool IsRoomStored => CoreServices.Get<IDollhousePropService>() is { CanSaveData: true };
 
     private void SaveCollections()

@@ -12,7 +12,9 @@ public sealed class EditModeUIAnimator : Component
 {
     private static readonly int s_rampPosition = Material.PropertyId("_RampPosition");
 
+    /// <summary>The bar with the trays, the button that opens this bar, and the chest that returns props to their trays.</summary>
     [Authored] private KUIPanel? _editBarPanel = null, _editButtonPanel = null, _cancelPanel = null;
+    /// <summary>Contains the button that opens the world map.</summary>
     [Authored] private WorldMapPanel? _mainMenuPanel = null;
     [Authored] private EditButtonBadge? _editButtonBadge = null;
     [Authored] private EditBarTabButton[] _tabBarButtons = [];
@@ -28,6 +30,7 @@ public sealed class EditModeUIAnimator : Component
 
     public KUIPanel EditBar => _editBarPanel!;
     public IReadOnlyList<EditBarTabButton> TabBarButtons => _tabBarButtons;
+    /// <summary>Index of the tab that is open. While the edit bar is closed, the one that was open last.</summary>
     public int LastActiveTab { get; private set; }
     public EditBarTabButton ActiveTab => _tabBarButtons[LastActiveTab];
     public Transform TrayCentreTarget => _trayCentreTarget!;
