@@ -11,7 +11,8 @@ namespace Desktop;
 
 /// <summary>Runs an app in its window, from the start of the program to its end.</summary>
 /// <remarks>
-/// Command line: "[scene] [level=Low] [size=1280x720] [developer=CODE]". Without a scene, the app begins with the scene "0". Options for testing:
+/// Command line: "[scene] [level=Low] [size=1280x720] [developer=12345]". Without a scene, the app begins with the scene "0". The level is the graphics
+/// quality: Low, Medium or High. The option "developer" enables the developer panel with a five-digit access code. Options for testing:
 /// <code>
 /// player=FOLDER    uses the save data in this folder
 /// servers=yes      connects to the servers that tests/Servers runs on this machine

@@ -10,7 +10,7 @@ internal sealed class SingleInstance : IDisposable
     private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];
 
     private readonly FileStream? lockFile;
-    private readonly string requestFile;
+    private readonly string requestFile;                    // a second instance creates this file; the running one then deletes it and shows its window
     private double nextCheck;
 
     private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);

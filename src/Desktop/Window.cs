@@ -37,6 +37,7 @@ internal sealed class Window : IDisposable
     public static event Action? SessionEnding;
 
     /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
+    /// <param name="isHidden">For tests: the window stays invisible, and every frame is drawn, whatever the refresh rate of the display.</param>
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();

@@ -4,7 +4,9 @@ namespace Desktop.Drawing;
 
 /// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
 /// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
-/// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz, the loose fibres around their woollen bodies.</param>
+/// <param name="WoolShells">Number of layers in which the fuzz of characters is drawn: the loose fibres around their woollen bodies.</param>
+/// <param name="LowDetailDistance">Characters farther away than this are drawn without fuzz.</param>
+/// <param name="Sight">Determines up to which height buildings stay opaque while they hide the camera's target.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, KeepInSight? Sight = null);
 
 /// <summary>Draws to the current GPU target: the batches of a <see cref="VisibleSet"/>, their shadows, and post-processing.</summary>
@@ -85,7 +87,8 @@ internal sealed class BatchRenderer
                 Gpu.Flush();
             }
             var material = batch.Material;
-            // The fuzz around woollen characters is drawn with blending. So it is drawn after all opaque objects, but before the transparent ones.
+            // The fuzz around woollen characters is drawn with blending. So it is drawn after all opaque objects, whose queue is 2000, but before outlines
+            // (2100) and transparent objects (3000).
             if (hasWool && material.Queue > 2050)
             {
                 DrawWool(view, settings);
@@ -187,7 +190,7 @@ internal sealed class BatchRenderer
     {
         var program = Programs.Of(material, null, Shape.Solid);
         program.Use();
-        program.PreparedFor = 0;
+        program.PreparedFor = 0;                            // so that the next call of Draw sends the camera's matrix again
         GpuProgram.Set(program["viewProjection"], transform);
         GpuProgram.Set(program["clip"], Unclipped);
         program.ApplyMaterial(material, null, null);
@@ -255,6 +258,7 @@ internal sealed class BatchRenderer
 
     private void SetBlending(Material material, GpuProgram program, bool isFaded = false)
     {
+        // The material's values 2 and 3 are its blend factors. Factor 5 is the drawn alpha, and factor 10 is one minus this alpha.
         var (source, destination, writesColor) = material.IsTransparent
             ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isFaded ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)

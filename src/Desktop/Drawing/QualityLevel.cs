@@ -13,6 +13,7 @@ internal enum ShadingQuality
 
 /// <summary>The rendering settings of one of the three quality levels: low, medium or high.</summary>
 /// <param name="WoolShells">Number of layers in which the fuzz around woollen characters is drawn. With 0, they have no fuzz.</param>
+/// <param name="ShadowSize">Width and height of the shadow map in pixels.</param>
 /// <param name="ShadowInterval">The shadows of moving objects are redrawn in every frame if this is 1, in every second frame if it is 2, and so on.</param>
 /// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
 /// <param name="Resolution">Resolution of stages, as a fraction of the screen's.</param>

@@ -16,7 +16,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly Shadows shadows = new();
     private readonly VisibleSet visibleSet = new();
     private readonly List<string> captures = [];
-    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
+    private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Instances, int Count)> copies = [];    // requested by DrawCopies
 
     private readonly FeltBorder border = new();
     private DynamicResolution dynamicResolution = new();
@@ -165,7 +165,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, sight);
         batchRenderer.Draw(visibleSet, settings);
         if (camera.CullingMask.Has(0))
-            for (int i = 0; i < copyCount; i++) batchRenderer.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, visibleSet, settings);
+            for (int i = 0; i < copyCount; i++) batchRenderer.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Instances, copies[i].Count, visibleSet, settings);
         visibleSet.Clear();
         if (hasOwnTarget)
         {
@@ -297,7 +297,7 @@ internal sealed unsafe class ScreenPainter : Painter
         }
         DiscardOldCopies();
         if (copyCount == copies.Count) copies.Add(default);
-        var buffer = copies[copyCount].Places ?? new();
+        var buffer = copies[copyCount].Instances ?? new();
         buffer.Load(instances.AsSpan(0, positions.Count));
         copies[copyCount++] = (mesh, material, buffer, positions.Count);
     }

@@ -22,6 +22,7 @@ internal enum Shape
 /// <param name="Keywords">See <see cref="Material.Keywords"/>.</param>
 internal readonly record struct ShaderVariant(Shader Shader, Shape Shape, bool IsTextured = false, bool HasLamps = false, bool IsFaded = false, string Keywords = "")
 {
+    /// <summary>Whether the shader files "toy" draw this variant, with lighting. The files "flat" draw all others, without lighting.</summary>
     public bool IsToy => UsesToy(Shader, Shape);
 
     public static bool UsesToy(Shader shader, Shape shape) => shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;

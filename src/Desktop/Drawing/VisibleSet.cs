@@ -31,7 +31,7 @@ internal sealed class VisibleSet
     private static int lastNumber;
 
     private readonly InstanceBuffer buffer = new();
-    private (Renderer Renderer, int Batch, OccluderVisibility Opening)[] items = new (Renderer, int, OccluderVisibility)[1024];
+    private (Renderer Renderer, int Batch, OccluderVisibility Visibility)[] items = new (Renderer, int, OccluderVisibility)[1024];
     private Instance[] instances = new Instance[1024];
     private Batch[] batches = new Batch[256];
     private UInt128[] orders = new UInt128[256];
@@ -42,8 +42,10 @@ internal sealed class VisibleSet
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
     /// <summary>All gathered renderers, each with the index that its batch had before the batches were sorted.</summary>
-    public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Opening)> Items => items.AsSpan(0, itemCount);
+    public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items => items.AsSpan(0, itemCount);
 
+    /// <param name="direction">The viewing direction of the camera. For shadows, the direction to the sun.</param>
+    /// <param name="isFlat">True to measure distances only along this direction, as for an orthographic camera.</param>
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
     /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
@@ -105,7 +107,7 @@ internal sealed class VisibleSet
             if (materials[i] is not { IsGone: false } material) continue;
             if (isShadow && (material.IsTransparent || material.Shader != Shader.Toy)) continue;
             gpuMesh ??= GpuMesh.Of(mesh);
-            int part = parts == 1 ? 0 : i < parts ? i : -1;
+            int part = parts == 1 ? 0 : i < parts ? i : -1;     // each additional material draws the whole mesh
             bool isSeparate = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0 || visibility.Opacity < 1;
             int batch = -1;
             if (!isSeparate && gpuMesh.Gathered[part] is var last && last.View == Number && ReferenceEquals(last.Material, material)) batch = last.Batch;

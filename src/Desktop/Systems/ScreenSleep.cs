@@ -56,7 +56,7 @@ internal static partial class ScreenSleep
         nint call = dbus_message_new_method_call("org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", "Inhibit");
         byte* iterator = stackalloc byte[128];              // memory for an iterator of the library; in all versions of the library, the iterator is smaller than this
         dbus_message_iter_init_append(call, iterator);
-        foreach (var argument in (ReadOnlySpan<string>)[App.ProductName, "film"])
+        foreach (var argument in (ReadOnlySpan<string>)[App.ProductName, "film"])   // the name of the program, and the reason for the request
         {
             nint pointer = Marshal.StringToCoTaskMemUTF8(argument);
             dbus_message_iter_append_basic(iterator, 's', &pointer);

@@ -9,6 +9,7 @@ internal static unsafe partial class XEvents
     private const int ButtonPress = 4, ButtonRelease = 5;
     private const int ExitTimeout = 5000;                   // milliseconds that saving may take after the connection to the X server is lost; then the program ends, even if saving hangs, for example because of the disk
 
+    // The library's function that converts a message from the X server to an event.
     private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> originalConverter;
 
     /// <summary>Begins to receive events. Must be called on the thread that draws to the window.</summary>

@@ -114,6 +114,7 @@ public sealed class Animator : Component
 
     /// <summary>Starts a state without a blend, given its name or its path ("Base/Open").</summary>
     /// <param name="layer">-1 for the first layer that has the state.</param>
+    /// <param name="normalizedTime">Where the clip starts: 0 is its beginning, 1 its end.</param>
     public void Play(string name, int layer = -1, float normalizedTime = 0) => RequestState(name, Hash(name), layer, normalizedTime, 0);
     public void Play(int pathHash, int layer = -1, float normalizedTime = 0) => RequestState(null, pathHash, layer, normalizedTime, 0);
 

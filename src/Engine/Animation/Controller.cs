@@ -17,9 +17,11 @@ public class Controller : SettingsAsset
     [Authored] public Model? Model { get; set; }
     [Authored] private Clip[] clips { get; set; } = [];
 
+    /// <summary>The float parameters by name, with their initial values. Code sets the values on each animator.</summary>
     [Authored] public Dictionary<string, float> Floats { get; set; } = [];
     [Authored] public Dictionary<string, int> Ints { get; set; } = [];
     [Authored] public Dictionary<string, bool> Bools { get; set; } = [];
+    /// <summary>Names of parameters that are reset after a transition has used them.</summary>
     [Authored] public string[] Triggers { get; set; } = [];
     [Authored] public ControllerLayer[] Layers { get; set; } = [];
 

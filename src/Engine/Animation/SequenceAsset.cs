@@ -19,6 +19,7 @@ public sealed class SequenceAsset : Asset
 
 public sealed class SequenceTrack
 {
+    /// <summary>Name of the track, by which a <see cref="Director"/> finds the object that the track controls.</summary>
     [Authored] public string Stream { get; private set; } = "";
     /// <summary>Method calls at certain times, on the component or object that is bound to <see cref="Stream"/>.</summary>
     /// <remarks>If an object is bound to the stream, the call goes to the first component of this object that has the method.</remarks>
@@ -53,6 +54,7 @@ public sealed class SequenceTrack
 
 public sealed class SequenceClip
 {
+    /// <summary>Seconds from the start of the sequence.</summary>
     [Authored] public float At { get; private set; }
     /// <summary>The clip that starts at the time <see cref="At"/>. Null ends the previous clip, so that the object's animator takes effect again.</summary>
     [Authored] public Clip? Clip { get; private set; }

@@ -18,6 +18,7 @@ public abstract class StateBehaviour
     protected internal virtual void Ik(Animator animator, StateInfo state, int layer) { }
 
     /// <summary>Called when a state of the group is entered from outside the group.</summary>
+    /// <param name="pathHash">The <see cref="Animator.Hash"/> of the layer and the group, such as "Base/Sitting".</param>
     protected internal virtual void MachineEnter(Animator animator, int pathHash) { }
     protected internal virtual void MachineExit(Animator animator, int pathHash) { }
 }

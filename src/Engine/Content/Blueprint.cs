@@ -162,6 +162,7 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
+    /// <param name="above">Path of the parent in the scene or template, for error messages.</param>
     /// <param name="template">Path of the template to copy. If null, the path is read from the "template" field of <paramref name="element"/>.</param>
     private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
@@ -308,6 +309,7 @@ public sealed class Blueprint
     private static bool IsInCode(Type type, string name) =>
         type.GetMember(name, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Length > 0;
 
+    /// <param name="owner">The component to which references such as "#./Lamp" are relative. By default the target itself.</param>
     private void Fill(object target, JsonElement fields, string where, string except, object? owner = null)
     {
         var members = Members.Of(target.GetType());

@@ -143,7 +143,7 @@ public static class Content
     /// <param name="priority">Waiting files with a higher priority are read first.</param>
     public static Handle<SceneInstance> LoadScene(object key, LoadMode mode = LoadMode.Additive, bool activate = true, int priority = 0)
     {
-        if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);
+        if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);     // bundles are only fetched for assets, not for scenes
         var handle = new Handle<SceneInstance>();
         var load = new SceneLoad(location.Home, location.InternalId, mode, activate, priority);
         var instance = new SceneInstance(load, handle);

@@ -224,6 +224,7 @@ internal sealed unsafe class GpuMesh : IDisposable
         return buffer;
     }
 
+    /// <param name="location">The "layout(location = ...)" of the input in the vertex shaders.</param>
     private static void Attribute(uint location, int size, int type, bool normalized, int stride, int offset)
     {
         Rlgl.SetVertexAttribute(location, size, type, normalized, stride, offset);

@@ -7,6 +7,7 @@ public sealed class TargetGroup : Component
 
     static TargetGroup() => Statics.Resetting += all.Clear;
 
+    /// <summary>The objects to follow. Their radius has no effect.</summary>
     public List<(Transform Target, float Weight, float Radius)> Members { get; set; } = [];
 
     protected internal override void OnEnabled() => all.Add(this);

@@ -113,6 +113,7 @@ public sealed class Framing
             if (damping <= 1e-3f) offset[axis] = 0;
             else
             {
+                // e^-4.6 is 0.01: after the damping time, 1 % of the offset is left. "lag" is the offset at which the camera is as fast as its goal.
                 float rate = 4.6f / damping, lag = -speed[axis] / rate;
                 offset[axis] = lag + (offset[axis] - lag) * MathF.Exp(-rate * delta);
             }

@@ -108,7 +108,7 @@ internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelK
 
         public override Vector4 Value
         {
-            get => default;
+            get => default;                                 // index 0 is the sprite that the object had before any clip changed it
             set
             {
                 var shown = sprites[(int)value.X];

@@ -53,18 +53,18 @@ internal sealed class ControllerPlan
     /// <summary>Returns true only for the first request for a missing parameter, so that a message about it is logged once and not in every frame.</summary>
     public bool IsFirstRequestForMissing(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
 
-    public int Find(string name, string user)
+    public int Find(string name, string referrer)
     {
         if (name.Length == 0) return -1;
         int index = Find(Animator.Hash(name));
-        if (index < 0) Report($"{user} uses a parameter \"{name}\", which does not exist");
+        if (index < 0) Report($"{referrer} uses a parameter \"{name}\", which does not exist");
         return index;
     }
 
-    public Clip? FindClip(string name, string user)
+    public Clip? FindClip(string name, string referrer)
     {
         var found = Array.Find(Clips, clip => clip.Name == name);
-        if (found is null) Report($"{user} has no clip \"{name}\", so it moves nothing");
+        if (found is null) Report($"{referrer} has no clip \"{name}\", so it moves nothing");
         return found;
     }
 
@@ -130,10 +130,10 @@ internal sealed class LayerPlan
     }
 
     /// <summary>Finds a state by its name or path. The name of a group stands for its first state.</summary>
-    private AnimatorState? Find(ControllerPlan plan, string name, string user)
+    private AnimatorState? Find(ControllerPlan plan, string name, string referrer)
     {
         var found = Array.Find(States, s => s.Name == name || s.Path == $"{Source.Name}/{name}") ?? Array.Find(States, s => s.Group == name);
-        if (found is null) plan.Report($"{user} refers to the state \"{name}\", which does not exist");
+        if (found is null) plan.Report($"{referrer} refers to the state \"{name}\", which does not exist");
         return found;
     }
 }
@@ -154,6 +154,7 @@ internal sealed class AnimatorState
     public int PathHash { get; }
     public int GroupHash { get; }
     public Motion[] Motions { get; }
+    // BlendBy and SpeedBy are indices of parameters, or -1.
     public int BlendBy { get; }
     public float Speed { get; }
     public int SpeedBy { get; }
@@ -174,14 +175,14 @@ internal sealed class AnimatorState
         NameHash = Animator.Hash(Name);
         PathHash = Animator.Hash(Path);
         GroupHash = Animator.Hash($"{layer.Name}/{Group}");
-        var user = $"the state \"{name}\"";
+        var referrer = $"the state \"{name}\"";
         Motions = from.Blend.Length > 0
-            ? [.. from.Blend.OrderBy(static point => point.At).Select(point => (point, Clip: plan.FindClip(point.Clip, user))).Where(static p => p.Clip is not null)
+            ? [.. from.Blend.OrderBy(static point => point.At).Select(point => (point, Clip: plan.FindClip(point.Clip, referrer))).Where(static p => p.Clip is not null)
                 .Select(static p => new Motion(p.Clip!, p.point.At, p.point.GaitSpeed))]
-            : from.Clip.Length > 0 && plan.FindClip(from.Clip, user) is { } only ? [new Motion(only, 0, 0)] : [];
-        BlendBy = plan.Find(from.BlendBy, user);
+            : from.Clip.Length > 0 && plan.FindClip(from.Clip, referrer) is { } only ? [new Motion(only, 0, 0)] : [];
+        BlendBy = plan.Find(from.BlendBy, referrer);
         Speed = from.Speed;
-        SpeedBy = plan.Find(from.SpeedBy, user);
+        SpeedBy = plan.Find(from.SpeedBy, referrer);
         Loops = from.Loops;
         IsStaggered = from.IsStaggered;
         Behaviours = from.Behaviours;
@@ -191,6 +192,7 @@ internal sealed class AnimatorState
 
 internal sealed class PlannedTransition
 {
+    // Test: '>', '<' and '=' compare the parameter with Value; 't' requires a true or set parameter, and '!' a false one.
     private readonly record struct Condition(int Parameter, char Test, float Value, bool IsTrigger);
 
     private readonly string from;

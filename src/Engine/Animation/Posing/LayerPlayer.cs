@@ -13,6 +13,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     private StateBehaviour[][]? behaviours;
 
     /// <summary>A state requested by <see cref="Animator.Play(string, int, float)"/> or a similar method. It starts at the next evaluation.</summary>
+    /// <param name="At">Where the clip starts: 0 is its beginning, 1 its end.</param>
+    /// <param name="Over">Seconds of the transition from the current state.</param>
     public readonly record struct Request(AnimatorState State, float At, float Over);
 
     public LayerPlan Plan => plan;
