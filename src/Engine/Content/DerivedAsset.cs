@@ -9,7 +9,7 @@ internal sealed class DerivedAsset(Type source, Func<EngineObject, EngineObject>
 {
     private static readonly Dictionary<Type, DerivedAsset> all = new()
     {
-        [typeof(Sprite)] = new(typeof(Texture), static picture => Sprite.Of((Texture)picture)),
+        [typeof(Sprite)] = new(typeof(Texture), static texture => Sprite.Of((Texture)texture)),
         [typeof(Controller)] = new(typeof(Model), static model => new Controller { Name = model.Name, Model = (Model)model, PlaysByName = true })
     };
 

@@ -3,7 +3,9 @@ namespace Engine;
 /// <summary>
 /// A content file. Code and other files refer to it by its path, without the content folder and without the file extension.
 /// </summary>
-/// <param name="Kind">The file extension, such as ".png" or ".scene.json", which decides what is created from the file.</param>
+/// <param name="Kind">
+/// The file extension, such as ".png" or ".scene.json", which decides what is created from the file. Empty for an asset that code creates.
+/// </param>
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
     /// <summary>Returns the path including the content folder, for log messages.</summary>

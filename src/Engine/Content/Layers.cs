@@ -3,7 +3,8 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// The names of the 32 layers. Each content folder can name some of them in a file "Layers.json": {"Terrain": 8} gives layer 8 the name "Terrain".
+/// The names of the 32 layers. Each object is on one layer, so that cameras and raycasts can leave out the objects on some layers. Each content folder can name
+/// some layers in a file "Layers.json": {"Terrain": 8} gives layer 8 the name "Terrain".
 /// </summary>
 public static class Layers
 {

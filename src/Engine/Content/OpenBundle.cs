@@ -42,7 +42,7 @@ internal sealed class OpenBundle
     private IBundleResource? resource;
     private Exception? error;
     private int userCount;
-    private bool isFetching;
+    private bool hasStartedFetching;
 
     static OpenBundle() => Statics.Resetting += () =>
     {
@@ -61,7 +61,7 @@ internal sealed class OpenBundle
     public static Handle<T> Load<T>(Location asset) where T : class
     {
         if (!open.TryGetValue(asset.Bundle!, out var bundle)) open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
-        if (bundle.userCount++ == 0 && !bundle.isFetching) bundle.Fetch();
+        if (bundle.userCount++ == 0 && !bundle.hasStartedFetching) bundle.Fetch();
         var handle = new Handle<T>();
         handle.OnReleased(bundle.RemoveUser);
         if (bundle.fetched.IsDone) FrameLoop.Post(Take);
@@ -78,7 +78,7 @@ internal sealed class OpenBundle
 
     private void Fetch()
     {
-        isFetching = true;
+        hasStartedFetching = true;
         provider.Provide(new BundleFetch(location, (given, failure) =>
         {
             (resource, error) = (given, failure);

@@ -9,6 +9,7 @@ namespace Engine;
 /// </summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
+/// <summary>The kind of network connection. Carrier stands for mobile data, LocalNetwork for all other connections, such as Wi-Fi.</summary>
 public enum Reachability { None, Carrier, LocalNetwork }
 
 /// <summary>The running program: its identity, its folders, and its lifecycle from start to quit.</summary>
@@ -34,7 +35,11 @@ public static class App
     /// <summary>The ID of the app for the publisher's servers and for the app stores.</summary>
     public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
         ?? throw new InvalidOperationException($"The project file of {Program.GetName().Name} has no <Identifier>.");
+    /// <summary>Android even on a desktop computer, because the modules, folders and help texts of the game are those for Android.</summary>
     public static Platform Platform => Platform.Android;
+    /// <summary>
+    /// True if an editor for content runs the game. There is no such editor, so this is always false, and <see cref="IsPlaying"/> is always true.
+    /// </summary>
     public static bool IsEditor => false;
     public static bool IsPlaying => true;
 

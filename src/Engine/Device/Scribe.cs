@@ -14,7 +14,7 @@ public static class Scribe
 
     /// <summary>In seconds.</summary>
     private const double SaveInterval = 0.25, RetryDelay = 1;
-    private const int MaxPending = 200, FinalTries = 50;
+    private const int MaxPending = 200, FinalTries = 50;    // if more than MaxPending writes are waiting, a newer write replaces older ones of the same file
 
     // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows (two codes).
     private static readonly int[] diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
@@ -137,7 +137,7 @@ public static class Scribe
                     Log.Exception(e);                       // a fault in the program must not keep the other files from being written
                     Remove(write);
                 }
-        lock (pending) isWriting &= hasSpace;
+        lock (pending) isWriting &= hasSpace;               // if the disk is full, the loop has ended before Next could reset isWriting
         return failed.Count == 0;
     }
 

@@ -8,6 +8,7 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
+/// <summary>ProtocolError: the HTTP status is 400 or higher. DataError: the <see cref="WebRequest.Handler"/> refused the data or threw an exception.</summary>
 public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, DataError }
 
 /// <summary>
@@ -56,6 +57,7 @@ public sealed class WebRequest : IWait, IDisposable
     public bool DisablesCompression { get; set; }
 
     /// <summary>Maximum time in seconds until the headers arrive. Without this limit, a request would never end if the connection breaks silently.</summary>
+    /// <remarks>The body has no time limit. If it stops arriving, the caller has to end the request with <see cref="Abort"/>.</remarks>
     public float HeaderTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
@@ -69,6 +71,7 @@ public sealed class WebRequest : IWait, IDisposable
     public long Status { get; private set; } = -1;
     /// <summary>Empty if the request succeeded.</summary>
     public string Error { get; private set; } = "";
+    /// <summary>Length of the body that has arrived so far, in bytes. If the response was compressed, this is the length of the decompressed data.</summary>
     public ulong Downloaded { get; private set; }
     public float Progress => Handler.Progress ?? (Result == WebResult.Success ? 1 : expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength)));
     public IReadOnlyDictionary<string, string> ResponseHeaders { get; private set; } = new Dictionary<string, string>();

@@ -26,6 +26,7 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
         {
             try
             {
+                // This loop calls all components. If one of them throws an exception, the outer loop continues with the next one.
                 for (; i < members.Count; i++)
                     if (members[i] is { } member)
                     {

@@ -12,6 +12,7 @@ public static class Log
 
     /// <summary>Logs a step that succeeded. Such messages help to find faults. They are not printed to the terminal.</summary>
     public static void Debug(string text) => Write(text, LogKind.Debug);
+    /// <param name="context">Has no effect here. Only <c>Exception</c> adds the name of this object to the message.</param>
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);

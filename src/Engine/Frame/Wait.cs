@@ -16,12 +16,14 @@ public interface IWait
 /// </summary>
 public static class Wait
 {
+    /// <summary>Continues after the frame was drawn. <see cref="TaskHandle"/> recognizes this object and never checks its condition.</summary>
     public static readonly IWait EndOfFrame = new Until(static () => false);
 
     /// <summary>Waits in scaled time, or in unscaled time if the component that owns the coroutine uses it.</summary>
     public static IWait Seconds(float seconds) => new Pause(seconds, isUnscaled: false);
     public static IWait UnscaledSeconds(float seconds) => new Pause(seconds, isUnscaled: true);
     public static IWait While(Func<bool> condition) => new Until(condition);
+    /// <summary>Waits until the condition is true.</summary>
     public static IWait For(Func<bool> condition) => new Until(() => !condition());
 
     private sealed class Until(Func<bool> keepsWaiting) : IWait

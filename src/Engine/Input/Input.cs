@@ -3,6 +3,7 @@ namespace Engine;
 public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 
 /// <summary>A touch in one frame. Its ID stays the same until its last phase, which is always either Ended or Canceled.</summary>
+/// <param name="TapCount">The number of this tap in a series of quick taps at the same position. The first tap has number 1.</param>
 public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase);
 
 public enum Key
@@ -47,6 +48,7 @@ public static class Input
     public static Vector2 MousePosition { get; private set; }
     /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }
+    /// <param name="button">0 is the left button, 1 the right one, 2 the middle one.</param>
     public static bool MouseHeld(int button) => buttons[button];
     public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
     public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];

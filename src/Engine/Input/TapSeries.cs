@@ -34,7 +34,7 @@ public static class TapSeries
         // Ignore this tap if another control has appeared under the finger since the last one.
         if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
-            bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
+            bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;     // while the finger stays down, an ignored tap is passed to this method in each frame
             // If the tap has hit a control, prolong the series, so that further taps are ignored, too. If not, players can soon tap other objects in the world.
             if (target is not null && !isHeld) last.End = Extend(last.End);
             lastIgnoredFrame = FrameLoop.FrameCount;

@@ -11,6 +11,7 @@ internal sealed class Batch
     public List<Rect> Rects { get; } = [];
     public Texture? Texture { get; private set; }
     public Material? Material { get; private set; }
+    /// <summary>The texture whose alpha channel cuts the triangles to the shape of a mask. Null without such a mask.</summary>
     public Texture? Mask { get; private set; }
 
     public void Begin(Texture? texture, Material? material, Texture? mask)

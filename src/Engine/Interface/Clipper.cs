@@ -100,6 +100,7 @@ internal sealed class Clipper
         shape = null;
         edges.Clear();
         Span<Vector3> corners = stackalloc Vector3[4];
+        // The limit of 40 edges keeps polygons within the size of their arrays, because each edge can add a corner.
         for (var mask = within; mask is not null && edges.Count < 40; mask = mask.Outer)
         {
             if (mask.Transform is not LayoutRect rect) continue;

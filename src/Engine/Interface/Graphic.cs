@@ -67,7 +67,7 @@ public abstract class Graphic : Component, ILayoutSource
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
     /// <summary>
-    /// Touches up to this far outside of the graphic still hit it, unless they hit a neighbour. This helps young players to hit small controls.
+    /// Touches up to this many canvas units outside of the graphic still hit it, unless they hit a neighbour. This helps young players to hit small controls.
     /// </summary>
     [Authored] public virtual float TouchMargin { get; set; }
 

@@ -2,8 +2,7 @@ namespace Engine;
 
 /// <summary>Shows a sprite, or fills its rectangle with the colour if there is none.</summary>
 /// <remarks>
-/// A sprite with borders is sliced: only the parts between the borders are stretched or repeated. The corners and the stitching along the edges keep their
-/// size.
+/// A sprite with borders is sliced: only the parts between the borders are stretched or repeated. The corners keep their size, and the edges their thickness.
 /// </remarks>
 public class Image : Graphic
 {

@@ -4,6 +4,7 @@ namespace Engine;
 public sealed class DropdownOption
 {
     [Authored] public string Text = "";
+    /// <summary>Shown in the closed dropdown while this option is selected. The open list only shows texts.</summary>
     [Authored] public Sprite? Picture;
 }
 

@@ -18,6 +18,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     [Authored] public virtual int CharacterLimit { get; set; }
     /// <summary>Called after each change of the text, whether by the player or by code.</summary>
     [Authored] public virtual Listeners<string> Changed { get; set; } = new();
+    /// <summary>Called when the player stops editing, even if the text is still the same.</summary>
     [Authored] public virtual Listeners<string> EndEdit { get; set; } = new();
 
     [Authored] public virtual string Value { get => value; set => Set(value ?? "", notify: true); }

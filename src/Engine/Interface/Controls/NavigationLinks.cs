@@ -1,5 +1,9 @@
 namespace Engine;
 
+/// <summary>
+/// Horizontal and Vertical work like Automatic, but only for two of the arrow keys. With None, a tap does not select the control either, and the automatic
+/// modes of other controls skip it.
+/// </summary>
 public enum NavigationMode { None, Horizontal, Vertical, Automatic, Explicit }
 
 /// <summary>Defines which control the arrow keys select next: the nearest one in that direction, or one that is set explicitly.</summary>

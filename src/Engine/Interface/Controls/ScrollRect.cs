@@ -27,6 +27,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     [Authored] public virtual bool Inertia { get; set; } = true;
     /// <summary>The fraction of its speed that gliding content still has after one second, from 0 to 1.</summary>
     [Authored] public virtual float Deceleration { get; set; } = 0.135f;
+    /// <summary>How far the content moves per notch of the mouse wheel, in viewport units.</summary>
     [Authored] public virtual float ScrollSensitivity { get; set; } = 40;
     [Authored] public virtual Scrollbar? HorizontalScrollbar { get; set; }
     [Authored] public virtual Scrollbar? VerticalScrollbar { get; set; }

@@ -35,6 +35,10 @@ public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 public enum PointerButton { Left, Right, Middle }
 
 /// <summary>An object that was hit by a raycast from a pointer. If nothing was hit, <see cref="IsValid"/> is false.</summary>
+/// <param name="Distance">The distance from the camera. For an overlay canvas, this is the z coordinate of the canvas.</param>
+/// <param name="Index">The number of hits that were found before this one, by all raycasters together.</param>
+/// <param name="Depth">The position of a graphic in the drawing order of its canvas. A higher number is closer to the front.</param>
+/// <param name="SortingGroupId">Always 0, like <paramref name="SortingGroupOrder"/>.</param>
 public record struct RayResult(
     SceneObject? Object, Raycaster? Raycaster, float Distance, float Index, int Depth, int SortingGroupId, int SortingGroupOrder,
     int SortingLayer, int SortingOrder, Vector3 WorldPosition, Vector3 WorldNormal, Vector2 ScreenPosition, int DisplayIndex)
@@ -71,7 +75,9 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public Vector2 Position { get; set; }
     public Vector2 Delta { get; set; }
     public Vector2 PressPosition { get; set; }
+    /// <summary>In notches of the mouse wheel; up is positive.</summary>
     public Vector2 ScrollDelta { get; set; }
+    /// <summary>The point at which <see cref="CurrentRay"/> has hit an object, in world space.</summary>
     public Vector3 WorldPosition { get; set; }
     public Vector3 WorldNormal { get; set; }
 
@@ -87,10 +93,13 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public List<SceneObject> Hovered { get; } = [];
     /// <summary>The object that has handled the press. It also receives the release.</summary>
     public SceneObject? PressObject { get; set; }
+    /// <summary>The <see cref="PressObject"/> at the end of the previous press.</summary>
     public SceneObject? LastPress { get; set; }
     /// <summary>The object that was hit by the press, whether it handles the press or not.</summary>
     public SceneObject? RawPressObject { get; set; }
+    /// <summary>The object that is clicked if the pointer is released on it.</summary>
     public SceneObject? ClickObject { get; set; }
+    /// <summary>The object that would handle a drag. Set when the pointer is pressed, before a drag begins.</summary>
     public SceneObject? DragObject { get; set; }
 
     // ---- State of the gesture ----
@@ -102,12 +111,16 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public bool UseDragThreshold { get; set; } = true;
     public bool Dragging { get; set; }
     public bool EligibleForClick { get; set; }
+    /// <summary>The <see cref="Clock.UnscaledTime"/> of the press, not of the release.</summary>
     public double ClickTime { get; set; }
+    /// <summary>The number of this tap in a series of quick taps at the same position.</summary>
     public int ClickCount { get; set; }
+    /// <summary>True after the pointer has left an object, until it enters another one.</summary>
     public bool FullyExited { get; set; }
+    /// <summary>Always false.</summary>
     public bool Reentered { get; set; }
 
-    // ---- Details of a pen or a finger; the default values are those of a mouse ----
+    // ---- Details of a pen or a finger; not measured, so they keep their default values, which are those of a mouse ----
 
     public float Pressure { get; set; } = 1;
     public float TangentialPressure { get; set; }

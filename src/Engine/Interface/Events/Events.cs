@@ -14,6 +14,7 @@ public interface IPointerExitHandler { void OnPointerExit(PointerEvent e); }
 public interface IPointerDownHandler { void OnPointerDown(PointerEvent e); }
 public interface IPointerUpHandler { void OnPointerUp(PointerEvent e); }
 public interface IPointerClickHandler { void OnPointerClick(PointerEvent e); }
+/// <summary>Called when an object that handles drags is pressed, whether a drag follows or not.</summary>
 public interface IInitializePotentialDragHandler { void OnInitializePotentialDrag(PointerEvent e); }
 public interface IBeginDragHandler { void OnBeginDrag(PointerEvent e); }
 public interface IDragHandler { void OnDrag(PointerEvent e); }
@@ -23,8 +24,11 @@ public interface IScrollHandler { void OnScroll(PointerEvent e); }
 public interface IMoveHandler { void OnMove(MoveEvent e); }
 public interface ISelectHandler { void OnSelect(EventData e); }
 public interface IDeselectHandler { void OnDeselect(EventData e); }
+/// <summary>Called in each frame while the object is selected.</summary>
 public interface IUpdateSelectedHandler { void OnUpdateSelected(EventData e); }
+/// <summary>Called when Enter is pressed while the object is selected.</summary>
 public interface ISubmitHandler { void OnSubmit(EventData e); }
+/// <summary>Called when Escape is pressed while the object is selected.</summary>
 public interface ICancelHandler { void OnCancel(EventData e); }
 
 /// <summary>Sends UI events to the components of an object, and finds the objects that handle them.</summary>

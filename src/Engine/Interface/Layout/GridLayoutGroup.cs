@@ -20,7 +20,7 @@ public class GridLayoutGroup : LayoutGroup
         int columns = Constraint switch
         {
             GridConstraint.FixedColumnCount => ConstraintCount,
-            GridConstraint.FixedRowCount => RowsOf(count, ConstraintCount),
+            GridConstraint.FixedRowCount => DivideRoundingUp(count, ConstraintCount),
             _ => (int)MathF.Ceiling(MathF.Sqrt(count))                          // about as many columns as rows
         };
         int minColumns = Constraint == GridConstraint.Flexible ? Math.Min(1, count) : columns;
@@ -29,7 +29,7 @@ public class GridLayoutGroup : LayoutGroup
 
     public override void CalculateLayoutInputVertical()
     {
-        float height = LengthOf(RowsOf(Children.Count, Columns), 1);
+        float height = LengthOf(DivideRoundingUp(Children.Count, Columns), 1);
         SetInput(height, height, -1, 1);
     }
 
@@ -41,7 +41,7 @@ public class GridLayoutGroup : LayoutGroup
 
     public override void SetLayoutVertical()
     {
-        int columns = Columns, rows = RowsOf(Children.Count, columns);
+        int columns = Columns, rows = DivideRoundingUp(Children.Count, columns);
         var start = new Vector2(StartOf(0, LengthOf(Math.Min(columns, Children.Count), 0) - Padding.Along(0)), StartOf(1, LengthOf(rows, 1) - Padding.Along(1)));
         for (int i = 0; i < Children.Count; i++)
         {
@@ -53,12 +53,12 @@ public class GridLayoutGroup : LayoutGroup
     private int Columns => Constraint switch
     {
         GridConstraint.FixedColumnCount => ConstraintCount,
-        GridConstraint.FixedRowCount => Math.Max(1, RowsOf(Children.Count, ConstraintCount)),
+        GridConstraint.FixedRowCount => Math.Max(1, DivideRoundingUp(Children.Count, ConstraintCount)),
         _ => CellSize.X + Spacing.X <= 0 ? Math.Max(1, Children.Count)
             : Math.Clamp((int)((Rect.Size.X - Padding.Along(0) + Spacing.X + 0.001f) / (CellSize.X + Spacing.X)), 1, Math.Max(1, Children.Count))
     };
 
-    private static int RowsOf(int count, int columns) => (count + columns - 1) / columns;
+    private static int DivideRoundingUp(int count, int divisor) => (count + divisor - 1) / divisor;
 
     private float LengthOf(int cells, int axis) => Padding.Along(axis) + cells * CellSize[axis] + Math.Max(0, cells - 1) * Spacing[axis];
 }
