@@ -7,6 +7,7 @@ using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Props.Audio;
 using Kestry.Vellox.Stages;
+using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Tests;
 
@@ -21,6 +22,7 @@ public sealed class FurnishingTests : IDisposable
         Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // they would cover some props
+        TouchTray();
     }
 
     public void Dispose() => _play.Dispose();
@@ -30,6 +32,16 @@ public sealed class FurnishingTests : IDisposable
         _play.Start();
         Journey.Begin("GO_TO_CRYSTALLUMENHALL_STAGE", null);
         _play.Arrive("CrystalLumenhall");
+    }
+
+    /// <summary>Makes the camera show the whole room.</summary>
+    private void TouchTray()
+    {
+        var room = CoreServices.Get<IDollhouseService>()!;
+        room.IsDragging = true;
+        _play.Step();
+        room.IsDragging = false;
+        _play.StepFor(2);
     }
 
     private static IDollhousePropService Room => CoreServices.Get<IDollhousePropService>()!;
@@ -143,10 +155,33 @@ public sealed class FurnishingTests : IDisposable
         Assert.InRange(GetDistance() / distance, 0.6f, 0.8f);
         Assert.InRange(OnScreen(garrow.Transform.Position).X / Display.Main.RenderingSize.X, 0.4f, 0.6f);
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        _play.StepFor(2);
+        TouchTray();
         Assert.Equal(distance, GetDistance(), 0.05f);
 
         float GetDistance() => garrow.Transform.Position.Z - Camera.Main!.Transform.Position.Z;
+    }
+
+    [Fact]
+    public void Camera_shows_the_characters_from_nearby_until_the_player_touches_an_item_in_a_tray()
+    {
+        float usualHeight = GetHeight(PlaceProp("Character_Garrow", new(3, 0, 1)));
+        Room.SaveProxiesAndData();
+        _play.Crash();
+        Enter();
+        _play.StepFor(2);
+        var garrow = Find("Character_Garrow");
+        Assert.True(Objects.Find("EditBar")!.Get<KUIPanel>()!.IsShown);
+        Assert.InRange(GetHeight(garrow) / usualHeight, 1.3f, 2);
+        Assert.InRange(Middle(garrow).X / Display.Main.RenderingSize.X, 0.4f, 0.6f);
+        Assert.Same(garrow.Object, TouchManager.Instance.FindFirst(Middle(garrow)));             // the trays do not cover him
+
+        Drag(garrow, new(2, 0, 3));
+        AssertAt(new(2, 0, 3), garrow);                      // the camera did not move under the finger
+        TouchTray();
+        garrow.Transform.Position = new(3, 0, 1);
+        Assert.Equal(usualHeight, GetHeight(garrow), 2f);
+
+        static float GetHeight(EditModeProp prop) => OnScreen(prop.Transform.Position + Vector3.UnitY).Y - OnScreen(prop.Transform.Position).Y;
     }
 
     [Fact]

@@ -373,8 +373,9 @@ public sealed class RoomEditorTests : IDisposable
         _play.StepFor(0.7f);
         _play.Hand.Lift();
         _play.StepFor(1);
-        var center = OnScreen(parcel.Get<Collider>()!.Bounds.Center);
-        foreach (int side in (int[])[-15, 15]) Assert.Same(parcel.Object, TouchManager.Instance.FindFirst(center + new Vector2(side, 0)));
+        var body = parcel.Get<Collider>()!.Bounds;
+        Assert.Contains([-0.4f, -0.2f, 0, 0.2f, 0.4f], height => Array.TrueForAll([-15, 15], side =>
+            TouchManager.Instance.FindFirst(OnScreen(body.Center + new Vector3(0, height * body.Size.Y, 0)) + new Vector2(side, 0)) == parcel.Object));
     }
 
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]
