@@ -46,6 +46,7 @@ public class LayoutRect : Transform
     /// </summary>
     [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
 
+    /// <summary>The z coordinate of the local position.</summary>
     [Authored]
     public float Depth
     {

@@ -150,6 +150,6 @@ public static class Navigation
         ObstacleVersion = 0;
         terrain = null;
         areas.Clear();
-        areas.AddRange(["Walkable", "CharacterOnly"]);
+        areas.AddRange(["Walkable", "CharacterOnly"]);      // in "CharacterOnly", characters can walk, but most props can't be put down
     }
 }

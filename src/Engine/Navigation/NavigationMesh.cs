@@ -75,6 +75,7 @@ public sealed class NavigationMesh : Component
     }
 
     /// <summary>Finds a path around all obstacles that exist now.</summary>
+    /// <param name="reach">Maximum distance of start and goal from the ground.</param>
     /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
     /// <param name="isBlocked">
     /// True if the only path leads through obstacles that can be pushed aside. The method then returns <see cref="PathStatus.Partial"/>.

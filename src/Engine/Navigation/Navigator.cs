@@ -5,7 +5,8 @@ public enum AvoidanceType { None, Low, Medium, Good, High }
 
 /// <summary>Moves its object along a path on the <see cref="NavigationMesh"/>, always in the direction that it faces, and around other walkers.</summary>
 /// <remarks>
-/// While the component is disabled, other code can move the object. When it is enabled again, it starts from the current position of the object.
+/// An object with this component is called a walker. While the component is disabled, other code can move the object. When it is enabled again, it starts from
+/// the current position of the object.
 /// </remarks>
 public sealed class Navigator : Component
 {
@@ -55,6 +56,7 @@ public sealed class Navigator : Component
     /// Length of the body from nose to tail, in metres. If this is zero, the body is a circle with the radius <see cref="Radius"/>.
     /// </summary>
     [Authored] public float Length { get; set; }
+    /// <summary>Height of the body. Half of it is the maximum distance from the ground at which the object still counts as being on the mesh.</summary>
     [Authored] public float Height { get; set; } = 1.2f;
     /// <summary>Height of the object above the ground.</summary>
     [Authored] public float BaseOffset { get; set; }

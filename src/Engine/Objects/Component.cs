@@ -143,6 +143,7 @@ public abstract class Component : EngineObject
     internal void Forget(TaskHandle task) => tasks?.Remove(task);
 
     /// <summary>Calls a method repeatedly, even on an inactive object, until the component is destroyed or <see cref="CancelRepeat"/> is called.</summary>
+    /// <param name="first">Seconds until the first call.</param>
     public void Repeat(Action call, float first, float interval)
     {
         ThrowIfGone();

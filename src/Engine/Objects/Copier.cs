@@ -50,7 +50,7 @@ internal static class Copier
         from.Transform.CopyInProgress = transform;
         if (parent is not null) transform.AttachDuringBuild(parent);
 
-        for (int i = 1; i < from.Components.Count; i++)
+        for (int i = 1; i < from.Components.Count; i++)     // component 0 is the transform, which has been copied already
         {
             var component = from.Components[i];
             if (component.IsGone) continue;

@@ -50,6 +50,7 @@ public static class Objects
         }
     }
 
+    /// <summary>Returns the first component of this type on an active object.</summary>
     public static T? FindFirst<T>() where T : class
     {
         foreach (var root in Roots)
@@ -79,6 +80,7 @@ public static class Objects
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
         Copier.Copy(original, expression, made => Enter(made, parent, keepWorld));
 
+    /// <summary>Copies an object to a position and rotation in world space, even if it gets a parent.</summary>
     public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
         Copier.Copy(original, expression, made =>
         {

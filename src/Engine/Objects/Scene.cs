@@ -7,7 +7,7 @@ public enum LoadMode { Single, Additive }
 public sealed class Scene
 {
     private static readonly List<Scene> all = [];
-    private static bool hasStarted;
+    private static bool hasStarted;                         // true once the first scene was loaded, which starts the app
 
     internal readonly List<SceneObject> RootList = [];
 
@@ -55,6 +55,7 @@ public sealed class Scene
     /// Reads the file on another thread, and creates the objects at the start of a later frame. If <paramref name="nameOrIndex"/> is a number, it is the build
     /// index of the scene.
     /// </summary>
+    /// <param name="activate">If false, the objects are only created when <see cref="SceneLoad.Activate"/> is called.</param>
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentResolver.App, nameOrIndex, mode, activate);
 
     /// <summary>Starts to read the files of a scene that will be loaded soon.</summary>

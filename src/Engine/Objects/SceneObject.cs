@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>An object in a scene: a name, a position in the hierarchy, and components that define what the object does.</summary>
 public sealed class SceneObject : EngineObject
 {
-    private readonly List<Component> components = new(2);
+    private readonly List<Component> components = new(2);   // the first one is the transform
     private Scene? scene;
     private bool isEnding;
     private bool? isInUI;                                   // cached value; null if it has to be determined again
@@ -13,6 +13,7 @@ public sealed class SceneObject : EngineObject
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
     public bool ActiveInHierarchy { get; private set; }
+    /// <summary>True if the object and its children never move, so that their shadows are drawn only once.</summary>
     public bool IsStatic { get; set; }
     public int Layer
     {

@@ -172,6 +172,7 @@ public class Transform : Component
 
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
+    /// <summary>Only rotates the direction. Unlike <see cref="ToWorld"/>, this method ignores the scale, so the length stays the same.</summary>
     public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, VisualRotation);
     public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(VisualRotation));
 
@@ -246,6 +247,7 @@ public class Transform : Component
         static float Divide(float value, float divisor) => divisor == 0 ? value : value / divisor;
     }
 
+    /// <summary>Returns whether this is the other transform itself, or anywhere below it in the hierarchy.</summary>
     public bool IsChildOf(Transform other)
     {
         for (var t = this; t is not null; t = t.Parent)

@@ -8,6 +8,7 @@ public abstract class Collider2D : Component
     private int transformVersion = -1;
 
     [Authored] public Vector2 Offset { get; set { field = value; MarkShapeDirty(); } }
+    /// <summary>An overlap of two colliders is only reported if at least one of them is a trigger.</summary>
     [Authored] public bool IsTrigger { get; set { field = value; MarkShapeDirty(); } }
 
     /// <summary>

@@ -31,7 +31,7 @@ public sealed class MeshCollider : Collider
 
     private MeshShape SharedShape => shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
 
-    protected internal override void OnFieldsRestored() => _ = SharedShape;
+    protected internal override void OnFieldsRestored() => _ = SharedShape; // starts to build the shape in the background
 
     private protected override Box ComputeBounds() => SharedShape.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 

@@ -16,6 +16,7 @@ public class SinkingFace : Component
     /// </summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";
+    /// <summary>Distance in UI units by which the <see cref="Face"/> moves down when the control is pressed.</summary>
     [Authored] public virtual float Depth { get; set; } = 5;
 
     /// <summary>

@@ -10,6 +10,7 @@ public class Stitches : Graphic
     [Authored] public virtual float Inset { get; set => Change(ref field, value); } = 8;
     /// <summary>Radius of the corners. A large value makes the outline round.</summary>
     [Authored] public virtual float Radius { get; set => Change(ref field, value); } = 20;
+    /// <summary>Scales each stitch as a whole: its length as well as its thickness.</summary>
     [Authored] public virtual float Thickness { get; set => Change(ref field, value); } = 1;
 
     public override Texture? Texture => Dash?.Texture;

@@ -12,7 +12,7 @@ internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, 
 /// </remarks>
 internal sealed class GlyphAtlas
 {
-    public const int Smallest = 6, Largest = 200;
+    public const int Smallest = 6, Largest = 200;           // font sizes in pixels; larger and smaller texts are scaled from these
     private const int InitialSide = 1024, MaxSide = 4096;
 
     /// <param name="Quarter">Horizontal offset of the glyph within a pixel, in quarters.</param>
@@ -34,6 +34,7 @@ internal sealed class GlyphAtlas
 
     /// <summary>Increases when all texts have to find their glyphs again, because the atlas was cleared or the language has changed.</summary>
     public int Version { get; private set; }
+    /// <summary>Width and height of the texture in pixels. The constructor doubles the initial value.</summary>
     public int Side { get; private set; } = InitialSide / 2;
 
     private GlyphAtlas() => ClearAndEnlarge();

@@ -45,7 +45,7 @@ public static unsafe class LineBreaks
     /// <summary>Thai words are not separated by spaces. They are found with the ICU library, which is usually installed because .NET needs it, too.</summary>
     private static class ThaiWords
     {
-        private const int Lines = 2, Done = -1;
+        private const int Lines = 2, Done = -1;             // constants of the ICU library: UBRK_LINE and UBRK_DONE
 
         private static readonly delegate* unmanaged[Cdecl]<int, byte*, char*, int, int*, nint> open;
         private static readonly delegate* unmanaged[Cdecl]<nint, int> next;

@@ -9,6 +9,7 @@ namespace Engine;
 internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
 
 /// <summary>One line of a wrapped text. <paramref name="EndGlyph"/> is the index of the first glyph after the line.</summary>
+/// <param name="FirstCharacter">Index in the source text, so the characters of tags are counted, too.</param>
 /// <param name="Width">In em, without the spaces at the end.</param>
 internal readonly record struct TextLine(int FirstGlyph, int EndGlyph, int FirstCharacter, float Width);
 
@@ -186,6 +187,7 @@ internal sealed class ShapedText
     /// <summary>Returns whether a line begins in the middle of a word, because the word was wider than a line.</summary>
     public bool BreaksWord(TextLine line) => line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
 
+    /// <summary>Returns the width of a line in em, including the spaces at its end.</summary>
     public float FullWidthOf(TextLine line)
     {
         float width = 0;

@@ -15,7 +15,11 @@ public class Text : Graphic
     [Authored] public virtual int Size { get => data.Size; set => Change(ref data.Size, value); }
     [Authored] public virtual FontStyle Style { get => data.Style; set => Change(ref data.Style, value); }
     [Authored] public virtual Alignment Alignment { get => data.Alignment; set => Change(ref data.Alignment, value); }
+    /// <summary>Aligns the visible shapes of the letters, and ignores the empty margins that they have in the font.</summary>
     [Authored] public virtual bool AlignByGeometry { get => data.AlignByGeometry; set => Change(ref data.AlignByGeometry, value); }
+    /// <summary>
+    /// Uses the largest size from <see cref="MinSize"/> to <see cref="MaxSize"/> at which the text fits into its rectangle, and ignores <see cref="Size"/>.
+    /// </summary>
     [Authored] public virtual bool BestFit { get => data.BestFit; set => Change(ref data.BestFit, value); }
     [Authored] public virtual int MinSize { get => data.MinSize; set => Change(ref data.MinSize, value); }
     [Authored] public virtual int MaxSize { get => data.MaxSize; set => Change(ref data.MaxSize, value); }

@@ -51,6 +51,9 @@ public record struct TextSettings()
     public Alignment Alignment;
     /// <summary>Aligns the text by the visible shapes of its letters, and ignores the empty margin that each letter has in the font.</summary>
     public bool AlignByGeometry;
+    /// <summary>
+    /// Uses the largest size from <see cref="MinSize"/> to <see cref="MaxSize"/> at which the text fits into the rectangle, and ignores <see cref="Size"/>.
+    /// </summary>
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;

@@ -3,6 +3,7 @@ namespace Engine;
 /// <summary>Merges triangles into larger convex polygons, by removing the sides between them as long as the result stays convex.</summary>
 internal static class ConvexMerger
 {
+    // OpenGround numbers the sides of a polygon from 0. It uses FirstCut and all higher numbers for cuts along obstacles.
     private const int MaxSides = OpenGround.FirstCut;
 
     public static (Ground.ConvexPolygon[], Ground.Side[], int[] PolygonOf) Join(Vector2[] points, Ground.Triangle[] triangles)

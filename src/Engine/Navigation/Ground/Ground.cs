@@ -12,6 +12,7 @@ internal sealed class Ground
     public struct Triangle(int a, int b, int c, int area)
     {
         public int A = a, B = b, C = c, AcrossAB = -1, AcrossBC = -1, AcrossCA = -1;
+        /// <summary>Index of the navigation area, not a size. Searches take a mask of areas, which has a bit for each index.</summary>
         public readonly int Area = area;
     }
 

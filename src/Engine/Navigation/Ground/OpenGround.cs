@@ -21,7 +21,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private struct Piece
     {
         public int First, Count;                            // index of the first corner, and number of corners
-        public int Area, FirstPortal;
+        public int Area, FirstPortal;                       // index of the navigation area (not a size), and of the first portal
     }
 
     /// <summary>
@@ -32,7 +32,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private struct Portal
     {
-        public int To, Next;
+        public int To, Next;                                // the piece behind the portal, and the next portal of the same piece; -1 after the last one
         public PortalEnd Left, Right;                       // the ends of the portal, as seen by a walker that crosses it
         public DoubleVector2 RightToLeft;                   // direction from the right end of the portal to its left end
     }

@@ -24,6 +24,7 @@ internal sealed class Body
 
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
+    /// <summary>The object that represents this body in the solver.</summary>
     public RigidBody Solver { get; }
     /// <summary>Changed only by <see cref="AddOrUpdateShape"/> and <see cref="Remove"/>.</summary>
     public List<Collider> Colliders { get; } = [];
@@ -56,8 +57,8 @@ internal sealed class Body
         solver.Tag = this;
         solver.MotionType = rigidbody is null ? MotionType.Static : rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
         // Damping slows down rolling objects until they stop, as on felt or carpet. Without it they would roll forever.
-        solver.Damping = (0.002f, 0.03f);
-        solver.DeactivationThreshold = (0.2f, 0.05f);
+        solver.Damping = (0.002f, 0.03f);                   // fractions of the linear and the angular velocity that are lost in each step
+        solver.DeactivationThreshold = (0.2f, 0.05f);       // radians per second and metres per second; slower bodies count as being at rest
         // Deactivate bodies after a short time, because inactive bodies cost no time. A stage loads hundreds of objects, and nearly all of them are at rest
         // from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
@@ -152,6 +153,7 @@ internal sealed class Body
         // Continuous collision detection keeps bodies from sinking below a surface, but also prevents them from bouncing. So only slow bodies use it.
         bool isSlow = Velocity.LengthSquared() < MinBounceSpeed * MinBounceSpeed;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
+        // The short time that the constructor sets is only for bodies that are at rest from the start.
         if (!isSlow) Solver.DeactivationTime = TimeSpan.FromSeconds(1);
         UpdateIsStuck();
     }

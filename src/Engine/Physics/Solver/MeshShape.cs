@@ -14,7 +14,7 @@ internal sealed class MeshShape
     private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first access waits for it
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
-    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;
+    public bool IsReady => tree.IsCompleted || FrameLoop.WaitsForWork;  // true in tests, which wait for the tree instead
     /// <summary>
     /// The outermost point of the model in each of many directions. Together they approximate the convex hull with far fewer points than the model has.
     /// </summary>
