@@ -12,7 +12,9 @@ public interface IActivitiesService
 
     /// <summary>Aborts the active mission because the player is leaving the stage.</summary>
     void CancelMission();
+    /// <summary>Called by each mission when it ends. Does not end the mission itself.</summary>
     void EndMission(IActivity activity);
+    /// <summary>Called by each mission when it starts. Does not start the mission itself.</summary>
     void StartMission(IActivity activity);
 
     /// <summary>Registers an activity. Does nothing if the ID is taken by an activity that still exists.</summary>

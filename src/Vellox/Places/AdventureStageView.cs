@@ -33,7 +33,7 @@ public sealed class AdventureStageView : StageView
             activities.MissionEnded += ShowKestryNetworkButton;
         }
         _worldMapPanel = CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) as WorldMapPanel;
-        if (_worldMapPanel != null) _worldMapPanel.PanelAnimationComplete += WorldMapButtonShown;
+        if (_worldMapPanel != null) _worldMapPanel.PanelAnimationComplete += OnMapPanelAnimationComplete;
         ShowKestryNetworkButton();
     }
 
@@ -53,13 +53,13 @@ public sealed class AdventureStageView : StageView
     protected override void OnRemoved()
     {
         base.OnRemoved();
-        if (_worldMapPanel is not null) _worldMapPanel.PanelAnimationComplete -= WorldMapButtonShown;
+        if (_worldMapPanel is not null) _worldMapPanel.PanelAnimationComplete -= OnMapPanelAnimationComplete;
         _worldMapPanel = null;
     }
 
     // ---- Cross-promotion ----
 
-    private void WorldMapButtonShown(bool isHidden)
+    private void OnMapPanelAnimationComplete(bool isHidden)
     {
         if (!_inFocus) return;
         if (isHidden) HideKestryNetworkButton();

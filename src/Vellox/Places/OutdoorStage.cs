@@ -10,6 +10,7 @@ public class OutdoorStage : AdventureStage
     [Authored] private AssetReference[] _layouts = [];
 
     public override ELocationID Location => field ??= Object.Name;
+    /// <summary>GUIDs or paths of the layouts, which are scenes with additional objects. <c>Catalogue.json</c> maps each GUID to a scene.</summary>
     protected virtual IReadOnlyList<string> LayoutKeys => Array.ConvertAll(_layouts, static layout => layout.AssetGUID!);
 
     protected override List<IStageLayer>? CreateStageLayers()

@@ -15,6 +15,7 @@ public sealed class SaltmereBayTags(string value) : Tag(value)
     public static readonly SaltmereBayTags NimbrelHeightsAccessSpawnPoint = new("NimbrelHeightsAccessSpawnPoint");
 }
 
+/// <summary>The town.</summary>
 public sealed class SaltmereBayStage : OutdoorStage
 {
     public override ELocationID Location => ELocationID.SaltmereBay;

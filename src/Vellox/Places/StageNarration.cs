@@ -25,6 +25,7 @@ public sealed class StageNarration : Narration
     private const float ChooseFriendInterval = 4;
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
+    /// <summary>The tray in which the player chooses the player character. The narrator calls this character a friend.</summary>
     [Authored] private CharacterSelector? _friendTray = null;
     /// <summary>Played when an NPC has a star above its head, because it needs help.</summary>
     [Authored] private VoiceoverResource? _help = null;

@@ -23,6 +23,7 @@ public sealed class PropsFeature : Feature
         };
     }
 
+    // Never change the order of these values, because the save files of all players contain them in this order.
     internal sealed class EditModePropDataFormatter3289440464() : ProxyDataFormatter<EditModePropData>(
         new Member<int>("OrientationIndex", r => r.OrientationIndex, (r, v) => r.OrientationIndex = v),
         new Member<AssetReference?>("PaintTextureAssetReference", r => r.PaintTextureAssetReference, (r, v) => r.PaintTextureAssetReference = v));

@@ -23,6 +23,7 @@ public sealed class PosterInteractable : Component, ITouchable
     private PosterActivityManager? _activityManager;
     private bool _isInteractable = true;
 
+    /// <summary>Raised when the poster is coloured. Further taps do not raise it.</summary>
     public event Action? Tapped;
 
     /// <summary>True if the player has coloured the poster, now or on an earlier visit.</summary>

@@ -16,6 +16,7 @@ public interface IPosterService : IActivityService
     void PlayGraffitiVoiceOver(int postersGraffitied);
     void SavePostersGraffitied(int postersGraffitied);
     int LoadPostersGraffitied();
+    /// <param name="dateTime">Time in UTC at which all posters are reset to pencil drawings.</param>
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
     /// <param name="pictures">Names of the pictures that the player has coloured in.</param>
@@ -49,7 +50,7 @@ public sealed class PosterService : IPosterService
     private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", RefreshTimeKey = "PosterActivityRefreshTime";
     private const string PaintedPicturesKey = "PosterActivityPaintedPictures", LaterPaintedPicturesKey = "PosterActivityLaterPaintedPictures";
     private const string AssetData = "Posters/Lines";
-    private const int LineCount = 5, SecondsPerHour = 3600;
+    private const int VoiceoverCount = 5, SecondsPerHour = 3600;
 
     /// <summary>
     /// The save data has one bit for each of these pictures, in this order, which tells whether the player has coloured it in. Newer pictures are saved by
@@ -80,7 +81,7 @@ public sealed class PosterService : IPosterService
 
     public void PlayGraffitiVoiceOver(int postersGraffitied)
     {
-        if (postersGraffitied is < 1 or > LineCount) return;
+        if (postersGraffitied is < 1 or > VoiceoverCount) return;
         var name = $"VO_POSTER_GRAFFITIED_{postersGraffitied:00}";
         if (_voiceovers.Find(handle => handle.Result?.ResourceName == name)?.Result is { } voiceover) VoiceoverManager.Instance.Play(voiceover);
         else Log.Warning($"The Poster Activity service data does not have a voiceover resource with the name of {name}.");

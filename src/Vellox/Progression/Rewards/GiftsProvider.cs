@@ -22,6 +22,8 @@ public sealed class GiftsProvider : IRewardsProvider
     /// <summary>IDs of the item packs that gifts are filled from. The packs take turns in this order.</summary>
     /// <remarks>The constructor appends the gift packs that are defined only in the inventory configuration.</remarks>
     private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
+    /// <summary>The collections that the items of each pack are added to. In the IDs, "CLLR" stands for the player's room.</summary>
+    /// <remarks>Packs that are not in <see cref="_rewardPacks"/> do not fill gifts, but may contain free items.</remarks>
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {
         ["CLLRRoomEditorRewards"] = ["Decoration", "Furniture", "Texture"],

@@ -20,6 +20,7 @@ public sealed class Shimmer : TokenBehaviour
 
     private static readonly TaggedGameObjectLocator s_locator = new();
 
+    /// <summary>Tag of the object that collects shimmers by touching them: the active player character.</summary>
     [Authored] private Tag _looterTag = ShimmerTags.TokenLooter;
     [Authored] private ShimmerCollectBehaviour? _flight = null;
     private double _shimmerSpawnTime;

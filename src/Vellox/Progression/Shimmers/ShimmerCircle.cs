@@ -13,7 +13,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
     private const string ShimmerTag = "Shimmer";
 
     [Authored] private List<ParticleSystem?> _particleSystems = [];
-    /// <summary>Seconds.</summary>
+    /// <summary>Has no effect, because <see cref="ShimmerSpawnBehaviour"/> ignores the delay.</summary>
     [Authored] private float _maxSpawnDelay = 0.5f, _minSpawnDelay = 0;
     [Authored] private Tag? _shimmerCircleSpawnerTag = null;
 

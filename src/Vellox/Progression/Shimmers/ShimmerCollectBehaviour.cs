@@ -20,6 +20,7 @@ public sealed class ShimmerCollectBehaviour : TokenCollectBehaviour
     private static readonly TaggedGameObjectLocator s_locator = new();
 
     [Authored] private float _maxTokenToBarAnimationDuration = 1, _minTokenToBarAnimationDuration = 0.7f;
+    /// <summary>Not a speed: the completed part of the path into the bar, depending on the elapsed part of the duration. Both are from 0 to 1.</summary>
     [Authored] private Curve _moveToBarSpeedCurve = Curve.Linear();
     [Authored] private Tag _tokenBarTag = ShimmerTags.ShimmerUI;
     [Authored] private Tag _tokenCameraTag = Tag.None;

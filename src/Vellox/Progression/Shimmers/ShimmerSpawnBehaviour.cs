@@ -20,6 +20,7 @@ public sealed class ShimmerSpawnBehaviour : TokenSpawnBehaviour
         SetCollector(false);
     }
 
+    /// <param name="delay">Ignored. The shimmer always jumps immediately.</param>
     public override void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay)
     {
         SetCollector(true);

@@ -5,6 +5,7 @@ namespace Kestry.Vellox.Props.Audio;
 /// <summary>Plays a looping sound, such as humming or crackling, while the object is enabled. It can only be heard nearby.</summary>
 public sealed class Prop3DAudio : Component
 {
+    /// <summary>The object under which the audio source is registered in the <see cref="AudioManager3D"/>. Has to be set.</summary>
     [Authored] private SceneObject? _owner = null;
     [Authored] private AudioClip? _loopClipStart = null, _loopClipLoop = null, _loopClipEnd = null;
     [Authored] private AudioSource3DHandler? _audioSource3DHandler = null;

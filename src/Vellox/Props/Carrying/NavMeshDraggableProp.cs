@@ -15,6 +15,9 @@ public class NavMeshDraggableProp : DraggableProp
     [Authored] private string[] _ignoredLayers = ["TransparentFX", "Detection", "PropTouchInteraction", "Ignore Raycast", "PaintTarget"];
     /// <summary>Metres. A position that is farther away from walkable ground does not count as being on the ground.</summary>
     [Authored] public float MaxPlacementError { get; set; } = 0.05f;
+    /// <summary>
+    /// If true, the prop can also be put down in navigation areas called "CharacterOnly", and on objects of the layer "NonCharacterBlocking".
+    /// </summary>
     [Authored] public bool PlaceOnCharacterOnlyAreas { get; set; }
 
     private TouchEvent _lastMoveTouchEvent;

@@ -205,4 +205,5 @@ public abstract class StageModeProp : NavMeshDraggableProp
 /// <summary>Base class for objects that represent draggable props while these are not loaded.</summary>
 public abstract class StageModePropProxy<TData> : GameObjectProxy<TData> where TData : ObjectProxyData, new();
 
+/// <summary>Not used by this app.</summary>
 public sealed class StageModePropProxy : GameObjectProxy<ObjectProxyData>;

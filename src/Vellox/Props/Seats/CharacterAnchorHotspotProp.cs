@@ -36,12 +36,15 @@ public sealed class CharacterAnchorHotspotPropAnchoringPath
 /// <summary>
 /// A prop with seats. A character that the player has sent here sits down, and gets up when the player sends it elsewhere. NPCs can sit down here, too.
 /// </summary>
+/// <remarks>In the names of members, an anchor is a seat, anchoring means sitting down, and deanchoring means getting up.</remarks>
 public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 {
+    /// <summary>The layer of sitting characters. Draggable props ignore it.</summary>
     private const string AnchoredLayer = "TransparentFX";
     private const float DefaultDuration = 0.5f, MaxSeatDistance = 1.5f, MarkerDelay = 1;
 
     [Authored] private List<Transform> _characterAnchors = [];
+    /// <summary>The paths to the seats, in the order of <see cref="_characterAnchors"/>.</summary>
     [Authored] private List<CharacterAnchorHotspotPropAnchoringPath> _anchoringMidPoints = [];
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
     [Authored] private AnimatorParameter _getUpSpeedMultiplierParameter = new("GetUpSpeedMultiplier");
@@ -232,6 +235,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         Play(character, slot.Animation?.DeanchorAnimatorParameter);
 
         float speed = characterObject.Get<ICharacter>()?.GetCachedComponent<ICharacterAnimator>()?.GetFloat(_getUpSpeedMultiplierParameter, 1) is > 0 and var multiplier ? multiplier : 1;
+        // The character reaches the ground halfway through the animation.
         float duration = GetUpDuration(slot.Animation) / speed / 2;
         var movement = new Sequence();
         if (Navigation.Nearest((NavigationAnchor ?? characterObject.Transform).Position, agent.Height, Navigation.AllAreas, out var ground)) movement.Append(MoveAlong(characterObject.Transform, GetPath(slot).Reverse(), ground.Point, duration));

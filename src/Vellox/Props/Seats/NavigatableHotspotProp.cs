@@ -8,6 +8,7 @@ namespace Kestry.Vellox.Props;
 /// <summary>A prop to which the player character walks when the prop is touched. Raises an event when the character has arrived.</summary>
 public class NavigatableHotspotProp : Prop
 {
+    /// <summary>Metres. If the walkable ground is further away from the prop, the character walks to the nearest edge of the ground.</summary>
     private const float MeshReach = 0.2f;
 
     /// <summary>If true, the character can be sent here even while the controls are locked.</summary>
@@ -19,6 +20,7 @@ public class NavigatableHotspotProp : Prop
 
     private TouchableComponent? _touchable;
 
+    /// <summary>Raised when the player character enters the inner area of the hotspot, even if it was not sent here.</summary>
     public event Action<NavigatableHotspotProp>? PropHotspotEntered;
 
     /// <summary>The character that was sent here by the last touch.</summary>

@@ -21,7 +21,8 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 {
     private readonly PropShimmerConfiguration _configuration;
     private readonly TaggedComponentLocator _locator = new();
-    private readonly List<ObjectProxy> _tappedProxies = [], _collideableProxies = [], _draggableProxies = [];
+    /// <summary>The props that still contain shimmer, for each kind of interaction. Their proxies exist even while the props are not loaded.</summary>
+    private readonly List<ObjectProxy> _tappableProxies = [], _collideableProxies = [], _draggableProxies = [];
 
     public PropShimmerService(PropShimmerConfiguration configuration)
     {
@@ -36,7 +37,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     public void Dispose()
     {
-        foreach (var proxies in (List<ObjectProxy>[])[_tappedProxies, _collideableProxies, _draggableProxies]) proxies.Clear();
+        foreach (var proxies in (List<ObjectProxy>[])[_tappableProxies, _collideableProxies, _draggableProxies]) proxies.Clear();
         Objects.Destroy(_configuration);
     }
 
@@ -52,7 +53,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
                 if (proxy.IsActive) SetupShimmerComponent(proxy);
                 proxy.Activated += SetupShimmerComponent;
             }
-        RandomizePropShimmer(_tappedProxies, Candidates(PropTags.TappablePropShimmer), _configuration.ShimmerSpawnOddsByTap);
+        RandomizePropShimmer(_tappableProxies, Candidates(PropTags.TappablePropShimmer), _configuration.ShimmerSpawnOddsByTap);
         RandomizePropShimmer(_collideableProxies, Candidates(PropTags.CollideablePropShimmer), _configuration.ShimmerSpawnOddsByCollision);
         RandomizePropShimmer(_draggableProxies, Candidates(PropTags.DraggablePropShimmer), _configuration.ShimmerSpawnOddsByDrag);
 
@@ -84,7 +85,7 @@ public sealed class PropShimmerService : IPropShimmerService, IDisposable
 
     // ---- Release ----
 
-    public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _tappedProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
+    public void SpawnShimmerFromTap(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _tappableProxies, _configuration.ShimmerEarnedByTap, shimmerSpawnRadius);
     public void SpawnShimmerFromCollision(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _collideableProxies, _configuration.ShimmerEarnedByCollision, shimmerSpawnRadius);
     public void SpawnShimmerFromDrag(SceneObject propInstance, float shimmerSpawnRadius) => SpawnShimmer(propInstance, _draggableProxies, _configuration.ShimmerEarnedByDrag, shimmerSpawnRadius);
 

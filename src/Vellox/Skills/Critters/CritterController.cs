@@ -27,6 +27,7 @@ public abstract class CritterController : Component
     public const float MaxSpeed = 4;
     /// <summary>The speed ratio during a dance. Almost 0, so that the legs do not run, but not exactly 0, because that would allow idle gestures.</summary>
     public const float DanceSpeedRatio = 0.001f;
+    /// <summary>The haystack appears when the guide is less than this many metres away from the end of the trail.</summary>
     public const float EndRevealDistance = 2;
 
     private const float EndDistance = 1, GroundReach = 10, DegreesPerSecond = 600;
@@ -260,6 +261,7 @@ public sealed class CrabController : CritterController;
 /// <summary>Used for small and large birds. In <see cref="DoCritterDanceIntro"/>, they hop while they dance.</summary>
 public sealed class SeagullController : CritterController
 {
+    /// <summary>Height of each hop in metres, and duration of all hops together in seconds.</summary>
     public const float JumpPower = 0.05f, Duration = 1.75f;
     public const int NumberOfJumps = 3;
 

@@ -15,6 +15,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 {
     /// <summary>ID of the only character that can do this mission.</summary>
     public const string TrotlingId = "Garrow";
+    /// <summary>Seconds that the character has to be idle on the trail before a reminder is played.</summary>
     public const float ReminderVOTime = 5;
     /// <summary>Fraction of the trail after which a voiceover says that the end is near.</summary>
     public const float EndOfPathVORatio = 0.8f;

@@ -14,6 +14,7 @@ namespace Kestry.Vellox.Skills
         public event Action? CritterIntroDanceActivated;
 
         public SceneObject? HotSpotGameObject => NPCSpot?.Object;
+        /// <summary>The point that the camera of the cutscene looks at, not the position of the camera.</summary>
         public Vector3 CameraPosition => NPCSpot?.CameraFollowTransformReference?.Position ?? Vector3.Zero;
 
         protected override float SecondsToStart => SkillStartTime;

@@ -19,6 +19,7 @@ namespace Kestry.Vellox.Skills;
 public sealed class TansySkillActivityManager : SkillMission
 {
     public const string ActivityID = nameof(TansySkillActivityManager);
+    /// <summary>Seconds that the character has to be idle on the trail before a reminder is played.</summary>
     public const float ReminderVOTime = 10;
     /// <summary>When only this many hoofprints are left, a voiceover announces the end of the trail, where half a vase appears.</summary>
     /// <remarks>Large enough for the voiceover to end before the half of the vase appears, even if Tansy runs.</remarks>
@@ -39,6 +40,7 @@ public sealed class TansySkillActivityManager : SkillMission
     private TrotlingProxy? _trotling;
     private bool _playedEndOfPathVO;
 
+    /// <param name="initializeFtux">True if the first mission takes place in the first-visit tutorial.</param>
     public TansySkillActivityManager(string location, bool initializeFtux) : this(location, initializeFtux, new()) { }
 
     private TansySkillActivityManager(string location, bool initializeFtux, TansySkillAssetHelper assets)

@@ -7,6 +7,7 @@ namespace Kestry.Vellox.Skills;
 /// <summary>Loads the assets that all hoofprint trails share, selects the next vase, and loads the NPC that has broken it.</summary>
 public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, PathFollowingTarget>("Skills/Hoofprints", "tansy")
 {
+    /// <summary>A broken vase. One half stands at the start of the trail, the other half at its end.</summary>
     private sealed class Artifact(AssetReference? texture)
     {
         public AssetReference? Texture => texture;

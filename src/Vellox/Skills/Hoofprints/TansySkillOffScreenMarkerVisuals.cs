@@ -15,13 +15,13 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
     [Authored] private float _blinkStartTime = 5;
     [Authored] private float _initialBlinkOnDuration = 0.5f, _endBlinkOnDuration = 0.05f, _initialBlinkOffDuration = 0.15f, _endBlinkOffDuration = 0.05f;
 
-    private float _durationRemaining, _currentActionTimeRemaining;
+    private float _secondsUntilAbort, _secondsUntilChange;
 
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        _durationRemaining = (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
-        (bool isVisible, _currentActionTimeRemaining) = GetPhase(_durationRemaining);
+        _secondsUntilAbort = (CoreServices.Get<IActivitiesService>()?.GetActivity(_activityId) as SkillMission)?.AbandoningTimeLeft ?? 0;
+        (bool isVisible, _secondsUntilChange) = GetPhase(_secondsUntilAbort);
         SetVisibility(isVisible);
     }
 
@@ -48,16 +48,17 @@ public sealed class TansySkillOffScreenMarkerVisuals : MarkerVisuals
 
     protected override void Update()
     {
-        if (_durationRemaining <= 0) return;
-        _durationRemaining -= Clock.Delta;
-        _currentActionTimeRemaining -= Clock.Delta;
-        if (_durationRemaining <= 0) SetVisibility(false);
-        else if (_currentActionTimeRemaining <= 0)
+        if (_secondsUntilAbort <= 0) return;
+        _secondsUntilAbort -= Clock.Delta;
+        _secondsUntilChange -= Clock.Delta;
+        if (_secondsUntilAbort <= 0) SetVisibility(false);
+        else if (_secondsUntilChange <= 0)
         {
             bool isVisible = IconRenderer is not { Enabled: true };
             SetVisibility(isVisible);
-            float share = _durationRemaining / _blinkStartTime;
-            _currentActionTimeRemaining = GetPhaseDuration(isVisible, Math.Min(share * share, 1));
+            float share = _secondsUntilAbort / _blinkStartTime;
+            // With the square, the blinking speeds up earlier than in GetPhase, which only determines the first phase.
+            _secondsUntilChange = GetPhaseDuration(isVisible, Math.Min(share * share, 1));
         }
     }
 

@@ -6,6 +6,7 @@ namespace Kestry.Vellox.Skills;
 /// <summary>The reward for a hoofprint trail: an animation in which the vase is repaired, followed by shimmer.</summary>
 public sealed class TansySkillPayoff : ActivityPayoff
 {
+    /// <summary>Seconds between the end of the animation and the appearance of the shimmer.</summary>
     public const float PostVaseShimmerPayoffTime = 1;
 
     private readonly TansySkillPayoffVisuals _visuals;

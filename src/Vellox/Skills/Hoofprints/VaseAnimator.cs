@@ -9,6 +9,7 @@ public sealed class VaseAnimator : Component
     /// <summary>Degrees per second.</summary>
     [Authored] private float _haloRotationSpeed = 90;
     [Authored] private bool _hover = false;
+    /// <summary>Local height of the movement up and down, and degrees per second.</summary>
     [Authored] private float _hoverHeight = 0, _hoverSpinRate = 0;
     /// <summary>Seconds for one movement up and down.</summary>
     [Authored] private float _hoverDuration = 0;
