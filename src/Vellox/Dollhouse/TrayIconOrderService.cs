@@ -22,6 +22,7 @@ public sealed class TrayIconOrderService : ITrayIconOrderService
 
 public sealed class TrayOrderConfiguration : FilterableConfiguration
 {
+    /// <summary>The IDs of the items in each tray, in order. The keys are the names of the trays.</summary>
     private readonly Dictionary<string, List<string?>> _trayOrders = [];
 
     public override string Key => "ItemTrayIconsOrder";

@@ -6,13 +6,15 @@ namespace Kestry.Vellox.UI;
 /// <summary>Attracts attention to an object: every few seconds it shrinks, swells, and returns to its size.</summary>
 public class PulsingEffect : Component
 {
-    [Authored] private float _startDelay = 0;
-    [Authored] private float _pulseDelay = 3;
+    [Authored] private float _startDelay = 0;                // seconds until the first pulse
+    [Authored] private float _pulseDelay = 3;                // seconds from one pulse to the next
     /// <summary>Duration in seconds of each of the three steps of a pulse: shrinking, swelling, and returning to the original size.</summary>
     [Authored] private float _duration = 0.1f;
     /// <summary>The scale to which the object shrinks. It does not depend on the original scale of the object.</summary>
     [Authored] private float _shrinkScaleThreshold = 0.8f;
+    /// <summary>Added to the original scale when the object swells.</summary>
     [Authored] private float _maxScaleUp = 0.1f;
+    /// <summary>How many times in a row the object pulses after each delay.</summary>
     [Authored] private float _pulsesPerTrigger = 1;
 
     private AutoTimer? _loopTimer;
@@ -69,7 +71,7 @@ public class PulsingEffect : Component
 /// <summary>Pulses at regular intervals, and also when the screen has not been touched for a while.</summary>
 public sealed class InactivityPulsingEffect : PulsingEffect
 {
-    [Authored] private float _inactivityTime = 0;
+    [Authored] private float _inactivityTime = 0;            // seconds without a touch until the object pulses
 
     public InactivityTimer? InactivityTimer { get; private set; }
 

@@ -9,6 +9,7 @@ public sealed class UIOccupyArea : Component
     private const float ToleranceSquared = 1e-10f;
 
     [Authored] private BoxCollider2D? _occupyArea = null;
+    /// <summary>Name of the area. The area is only registered while it has a name.</summary>
     [Authored] private string _occupyAreaKey = "";
     private Rect _occupyAreaRect;
     private bool _isInService;

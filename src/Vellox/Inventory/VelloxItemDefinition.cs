@@ -47,5 +47,6 @@ public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
     }
 }
 
-/// <summary>An item that the player can put into the room, and that does something there, such as a lamp or a character.</summary>
+/// <summary>Base class for most items that the player can put into the room.</summary>
+/// <remarks>It adds nothing. Items that derive directly from <see cref="VelloxItemDefinition{T}"/> can be put into the room, too.</remarks>
 public abstract class VelloxItemDefinitionProp<T>(string id, string guid) : VelloxItemDefinition<T>(id, guid) where T : IItem, new();

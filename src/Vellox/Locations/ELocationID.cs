@@ -9,13 +9,13 @@ namespace Kestry.Vellox.Locations;
 public sealed class ELocationID : TypeSafeEnum
 {
     public static readonly ELocationID None = new();
-    public static readonly ELocationID LandingPage = new();
-    public static readonly ELocationID CrystalLumenhall = new();
+    public static readonly ELocationID LandingPage = new();  // the view with the play button
+    public static readonly ELocationID CrystalLumenhall = new();  // the palace with the player's room
     public static readonly ELocationID FlightShow = new();
-    public static readonly ELocationID SaltmereBay = new();
+    public static readonly ELocationID SaltmereBay = new();  // the town
     public static readonly ELocationID Beach = new();
     public static readonly ELocationID Garden = new();
-    public static readonly ELocationID NimbrelHeights = new();
+    public static readonly ELocationID NimbrelHeights = new();  // the city in the sky
 
     private ELocationID(string value = "") : base(value) { }
 

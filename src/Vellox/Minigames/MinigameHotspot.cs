@@ -21,6 +21,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static bool s_isReturning;                       // true from the end of a minigame until the stage has been loaded again
 
     [Authored] private MinigameAsset? _minigameAsset = null;
+    /// <summary>The flow action that opens the stage again after the minigame.</summary>
     [Authored] private string _returnFlowKey = "";
     /// <summary>The spawn point where the player arrives after the minigame.</summary>
     [Authored] private Tag? _returnSpawnPointTag = null;

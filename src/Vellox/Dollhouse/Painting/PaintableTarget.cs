@@ -14,8 +14,10 @@ public sealed class PaintableTags(string value) : Tag(value)
 /// </summary>
 public interface IPaintable
 {
+    /// <summary>Saves the pattern, but does not show it.</summary>
     void AssignPaintTextureAssetReference(AssetReference? assetReference);
     void OnPaintTextureLoaded(Handle<Texture> asyncOperationHandle);
+    /// <summary>Saves the pattern. If <paramref name="applyTexture"/> is true, also loads and shows it.</summary>
     void SetPaintByAssetReference(AssetReference? assetReference, bool applyTexture);
 }
 

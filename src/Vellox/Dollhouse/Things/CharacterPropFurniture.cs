@@ -11,6 +11,7 @@ public class CharacterPropFurniture : Component
     /// <summary>How the furniture is highlighted while a character that could sit down is held over it.</summary>
     public enum HighlightEffects { All = 0, Pulse = 1, Outline = 2 }
 
+    /// <summary>A seat. Its anchor has the position and rotation of a character that sits there.</summary>
     public sealed class CharacterSlot(Transform anchor, int index)
     {
         public Transform Anchor { get; } = IsMissing(anchor) ? throw new ArgumentNullException(nameof(anchor)) : anchor;

@@ -26,6 +26,7 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
         SetInstanceData(instance as SceneObject, this);
     }
 
+    /// <summary>Assigns the proxy to its loaded prop.</summary>
     public static void SetInstanceData(SceneObject? gameObject, EditModePropProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(gameObject);

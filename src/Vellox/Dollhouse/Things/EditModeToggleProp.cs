@@ -18,6 +18,7 @@ public sealed class EditModeToggleProp : Component
 
     [Authored] private EditModeProp? _prop = null;
     [Authored] private List<EditModeTogglePropStateData> _togglePropStateDatas = [];
+    /// <summary>If true, telemetry also counts each tap as an interaction with furniture.</summary>
     [Authored] private bool _isFurniture = false;
 
     private readonly EventWrapper _toggleEvent = new();
@@ -98,6 +99,7 @@ public sealed class MultiStateAnchorProp : Prop
     [Authored] private Animator? _animator = null;
     [Authored] private EditModeProp? _editModeProp = null;
     [Authored] private AnimatorParameter _closingTrigger = new("Closing"), _openingTrigger = new("Opening");
+    /// <summary>If true, telemetry also counts each tap as an interaction with furniture.</summary>
     [Authored] private bool _isFurniture = false;
     [Authored] private AudioClip? _openingSFX = null, _closingSFX = null;
 
@@ -114,6 +116,7 @@ public sealed class MultiStateAnchorProp : Prop
         if (_editModeProp is not null) _editModeProp.OnEditModeTap -= ToggleState;
     }
 
+    /// <remarks>Touches do not call this method. A tap reaches this component through <see cref="EditModeProp.OnEditModeTap"/>.</remarks>
     public override bool OnTouchBegan(TouchEvent touch)
     {
         ToggleState();

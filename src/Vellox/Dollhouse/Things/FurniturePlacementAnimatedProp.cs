@@ -264,7 +264,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
             return;
         }
         ApplyPickupOrientation();
-        OnObjectDropped(true);
+        OnObjectDropped(true);                               // starts the dance, which is also played after a drag
     }
 
     protected override void ShakeHead() => Animator?.PlayGesture(IdleGesture.ShakeMane);

@@ -87,12 +87,14 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         if (CoreServices.Get<IInventoryService>() is { } inventory && _collectionID.Length > 0 && inventory.GetCollection(_collectionID).Get(Id) is { } item) item.IsNew = false;
     }
 
+    /// <summary>Shows the badge for new items if <see cref="IsNew"/> is true. Otherwise, hides it.</summary>
     public abstract void SetNewItem();
     public abstract void SetSelected();
     public abstract void SetUnselected();
     public abstract void LoadVisual();
     public abstract void UnloadVisual();
     public abstract void SetupRotationVisuals(Vector3 rotationAngle);
+    /// <summary>Sets the size of the tile, and the size and position of the icon in it.</summary>
     public abstract void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition);
 
     // ---- Input, called by events of the tile's template ----
@@ -124,6 +126,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
 /// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {
+    /// <summary>Part of the ID of each character.</summary>
+    /// <remarks>Characters match both <see cref="IsEarned"/> and <see cref="IsNew"/>, so they come first in their tray, whether they are new or not.</remarks>
     private const string CharacterIdPart = "Character";
 
     private readonly PredicateComparer<KUICarouselItem> _comparer = new(IsEarned, IsNew, IsGift);

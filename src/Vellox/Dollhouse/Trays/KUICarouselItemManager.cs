@@ -186,7 +186,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     // ---- Selection ----
 
-    /// <summary>Marks all items in the tray as seen. This is saved when the edit bar is closed.</summary>
+    /// <summary>Marks all items in the tray as seen. This is saved when the trays are closed.</summary>
     public void SetItemsToSeen()
     {
         foreach (var tile in _carouselItems) tile.ItemIsSeen();

@@ -33,6 +33,7 @@ public sealed class KUICarouselSettings : SettingsAsset
 
     /// <summary>Rotations of the tiles. If there are more tiles than rotations, the rotations repeat.</summary>
     [Authored] private TileSettings[] _itemTileVariations = [];
+    /// <summary>Index of the rotation that the first tile gets.</summary>
     [Authored] private int _startItemTileVariationIndex = 0;
     /// <summary>Layouts for certain aspect ratios of the screen.</summary>
     [Authored] private AspectRatioKUICarouselSettings[] _aspectRatioCarouselSettings = [];
@@ -71,6 +72,7 @@ public sealed class AspectRatioKUICarouselSettings
 
     [Authored] public AspectRatios Ratio { get; private set; }
     [Authored] public float TileSpacing { get; private set; }
+    /// <summary>Size of a whole tile. The next two settings are the position and the size of the icon in it.</summary>
     [Authored] public Vector2 BaseVisualSize { get; private set; }
     [Authored] public Vector3 ItemImagePosition { get; private set; }
     [Authored] public Vector2 ItemVisualSize { get; private set; }

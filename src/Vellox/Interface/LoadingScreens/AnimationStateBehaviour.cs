@@ -9,6 +9,7 @@ public sealed class ProgressionCallbackData
     /// The event is raised when the state has played its clip this number of times. For example, 0.5 is the middle of the first loop, and 1 is its end.
     /// </summary>
     [Authored] public float m_ThresholdRatio;
+    /// <summary>If false, the event is raised again in each frame until the state ends.</summary>
     [Authored] public bool m_TriggerOnce = true;
     public bool HasTriggered { get; set; }
 }
@@ -26,6 +27,7 @@ public sealed class AnimationStateBehaviour : StateBehaviour
 
     public event Action<string> OnStateEntered { add => _onStateEntered = _onStateEntered - value + value; remove => _onStateEntered -= value; }
     public event Action<string> OnStateExited { add => _onStateExited = _onStateExited - value + value; remove => _onStateExited -= value; }
+    /// <summary>The arguments are the ID of the state, the ID of the callback, and how many times the state has played its clip.</summary>
     public event Action<string, string, float> OnProgressionReached { add => _onProgressionReached = _onProgressionReached - value + value; remove => _onProgressionReached -= value; }
 
     public bool HasCallback(string callbackID) => m_ProgressionCallbackDatas.Exists(data => data.m_CallBackID == callbackID);

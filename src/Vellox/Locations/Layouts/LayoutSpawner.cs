@@ -5,6 +5,8 @@ namespace Kestry.Vellox.Layouts;
 /// <summary>A position in a layout where a <see cref="LayoutSpawner"/> creates an object.</summary>
 public abstract class LayoutSpawnPoint : Component;
 
+/// <summary>A spawn point without settings of its own.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class LayoutSpawnPointTemplate : LayoutSpawnPoint;
 
 /// <summary>Creates an instance of a template at each tagged spawn point in its scene. Skips spawn points whose instance still exists.</summary>

@@ -41,7 +41,9 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachT
     [Authored] private AudioClip? _bubbleMachineSFXStart = null, _bubbleMachineSFXLoop = null, _bubbleMachineSFXEnd = null;
     [Authored] private AudioClip?[] _bubblePopSFX = [];
     [Authored] private bool _hasSFXLimit = false;
+    /// <summary>If <see cref="_hasSFXLimit"/> is true, no pop sound starts while more than this number of them are playing.</summary>
     [Authored] private int _bubblePopSFXLimit = 0;
+    /// <summary>Played at the start of the activity, halfway through it, and at its end.</summary>
     [Authored] private VoiceoverResource? _bubbleStartVoiceover = null, _bubbleBarkVoiceover = null, _bubbleEndVoiceover = null;
     [Authored] private VirtualCamera? _virtualCamera = null;
     /// <summary>Template of the quit button, the only button on the screen while the activity runs.</summary>

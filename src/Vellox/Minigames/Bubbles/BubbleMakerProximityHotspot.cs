@@ -20,6 +20,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     [Authored] private BubbleMakerMachine? _bubbleMaker = null;
     /// <summary>Template of the marker that is visible while the machine can be started.</summary>
     [Authored] private SceneObject? _hotspot = null;
+    /// <summary>True while the machine can be started.</summary>
     [Authored] private bool _monitorHotspot = true;
     /// <summary>Change of the rotation speed per second. The full speed is 1.</summary>
     [Authored] private float _spinAcceleration = 0.3f, _spinDeceleration = 0.15f;

@@ -21,6 +21,7 @@ public interface IBubbleMakerService : IActivityService
     /// <summary>If false, no machine in the stage can be started. This includes machines that are loaded later.</summary>
     bool IsEnabled { get; set; }
     bool SaveManagerAvailable { get; }
+    /// <summary>How many shimmers fall out each time the player has popped <see cref="BubblesPerShimmerDrop"/> bubbles.</summary>
     int ShimmerPerBubble { get; }
     void SaveReactivationTime(int bubbleMakerID, DateTime dateTime);
     DateTime LoadReactivationTime(int bubbleMakerID);

@@ -18,6 +18,7 @@ public interface IErrand
     void Deactivate();
 }
 
+/// <summary>Shows the result of an errand, for example with an animation. Has to raise <see cref="Ended"/> when it is over.</summary>
 public interface IErrandPayoff
 {
     event Action<IErrandPayoff>? Ended;

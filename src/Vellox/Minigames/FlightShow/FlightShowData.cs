@@ -10,7 +10,7 @@ public sealed class FlightShowData : IDisposable
 {
     private List<MoveDefinition> _definitions = [];
     private List<float> _traceScores = [];
-    private readonly CommandInvoker _commandInvoker = new();
+    private readonly CommandInvoker _commandInvoker = new();  // could also revert changes, but nothing does that
 
     /// <summary>The remaining aerobatic figures of the show. The player is drawing the first one, or the character is flying it.</summary>
     public IReadOnlyList<MoveDefinition> MoveDefinitions => _definitions;

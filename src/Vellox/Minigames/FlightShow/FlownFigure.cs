@@ -6,7 +6,7 @@ public sealed class FlownFigure : Component
     private const float LookAhead = 0.01f;                  // as a fraction of the whole spline
 
     [Authored] private MoveDefinition? _move = null;
-    [Authored] private Transform? _friend = null;
+    [Authored] private Transform? _friend = null;            // the character
     /// <summary>Seconds until the character begins to fly the figure, and the duration of the flight in seconds.</summary>
     [Authored] private float _delay = 0, _duration = 1;
 

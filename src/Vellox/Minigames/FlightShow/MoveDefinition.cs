@@ -3,7 +3,10 @@ using Kestry.Splines;
 
 namespace Kestry.Vellox.Minigames.FlightShow;
 
-/// <summary>A figure of the flight show, with the spline that the player draws and the character flies, and the splines before and after it.</summary>
+/// <summary>
+/// A move: an aerobatic figure of the flight show, such as a loop. Contains the spline that the player draws and the character flies, and the splines before
+/// and after it.
+/// </summary>
 public sealed class MoveDefinition : SettingsAsset
 {
     public const string ICON_PREFIX = "Icon_";

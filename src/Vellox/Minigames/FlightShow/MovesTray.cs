@@ -54,6 +54,7 @@ public sealed class MovesTray : PanelElement
         foreach (var item in _items.Skip(shown)) item.Object.SetActive(false);
     }
 
+    /// <summary>Stops the pulsing of the buttons.</summary>
     public void StopInactivity()
     {
         _inactivityTimer?.StopInactivityDetection();

@@ -27,6 +27,7 @@ public sealed class WatchMoveStep : FlightShowMinigameStep
         base.Load();
     }
 
+    /// <summary>Returns the template of the particles for a figure with this score.</summary>
     public AssetReference? GetScorePrefabReference(float traceScore) =>
         Config!.Choose(traceScore, AmazingMoveEffectPrefabReference, GreatMoveEffectPrefabReference, OopsMoveEffectPrefabReference);
 

@@ -30,7 +30,7 @@ public sealed class PosterActivityManager : IActivityPassive
     {
         if (_activitiesService is { } activities)
         {
-            activities.AddActivity("PosterActivity", this);
+            activities.AddActivity("PosterActivity", this);  // a second ID: MinigamesFeature also adds the activity under the name of this class
             activities.MissionStarted += DisableActivity;
             activities.MissionEnded += EnableActivity;
         }
@@ -44,6 +44,7 @@ public sealed class PosterActivityManager : IActivityPassive
         }
     }
 
+    /// <summary>Number of posters that the player has coloured since all posters were last reset.</summary>
     public int PostersGraffitied { get; private set; }
     /// <summary>Number of posters in the stage. There may be more pictures than posters, since each visit shows a different selection.</summary>
     public int TotalPosters { get; set; }
