@@ -12,6 +12,7 @@ public abstract class SkillAssetData : SettingsAsset
     [Authored] private CharacterNavigatorSettings? _characterNavigatorSettings = null;
     /// <summary>The marker that leads the player back to the trail.</summary>
     [Authored] private AssetReference? _markerTargetReference = null;
+    /// <summary>Template with the <see cref="TrailTarget"/> of the skill.</summary>
     [Authored] private AssetReference? _pathFollowTargetReference = null;
     /// <summary>Played when the mission has been completed.</summary>
     [Authored] private VoiceoverResource? _wellDoneVoiceover = null;

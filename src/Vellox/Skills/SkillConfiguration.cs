@@ -14,7 +14,9 @@ public abstract class SkillConfiguration : FilterableConfiguration
     public float AbandonStateDuration { get; set; }
     /// <summary>Seconds between the end of a mission and the next one.</summary>
     public float CooldownInterval { get; set; }
+    /// <summary>Number of shimmers that the player gets for a mission. They appear in a ring around the character.</summary>
     public int RewardsToDrop { get; set; }
+    /// <summary>Minimum radius of the ring of shimmers, in metres. The radius is random.</summary>
     public float RewardMinRadius { get; set; }
     public float RewardMaxRadius { get; set; }
 

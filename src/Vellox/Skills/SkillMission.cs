@@ -43,7 +43,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     private AbandoningState? _abandoningState;
     private ActivityPayoff? _payoff;
     private SceneObject? _pathActivator;
-    private string _exitPoint = "";
+    private string _exitPoint = "";                          // reason for the end of the mission, for telemetry
     private bool _isConfigurationUpdated, _hasFollowPathLoaded;
 
     /// <param name="name">Name of the state machine, for the log.</param>

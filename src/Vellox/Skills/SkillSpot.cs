@@ -30,6 +30,7 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;
+    /// <summary>ID of the NPC's mission, which plays the voiceover if the wrong character arrives.</summary>
     [Authored] private string _activityId = "TansySkillActivityManager";
 
     private FloatingMarker _floatingMarker = null!;
@@ -132,7 +133,8 @@ public abstract class SkillSpot : Component, IApproachTarget
 
     /// <summary>Activates the character that can help the NPC, and sends it there. Called when the player taps the marker above the NPC.</summary>
     /// <remarks>
-    /// A voiceover asks the player to tap the character's face. The marker shows this face, and so does the tray, so both have to react to a tap.
+    /// A voiceover asks the player to tap the character's face. The marker shows this face, and so does the tray with the buttons of all characters, so both
+    /// have to react to a tap.
     /// </remarks>
     public bool CallCharacter()
     {

@@ -100,6 +100,7 @@ public sealed class AudioService : IAudioService, IDisposable
     private void PrepareForOtherMusic()
     {
         if (Manager is not { } manager) return;
+        // If the player has switched off the music, the other music is inaudible, and the ambience continues.
         if (UserPreferences.MusicEnabled) manager.StopLoopingSFX(_ambienceSFXTag, true);
         manager.SetMusicAsLooping(true);
     }

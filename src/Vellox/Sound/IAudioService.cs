@@ -13,6 +13,8 @@ public interface IAudioService
     /// <param name="sfxTag">Identifies the sound, for example to stop it. A sound that is already playing under this tag is replaced.</param>
     void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false);
     void PlayMusic(AudioClip? audioClip, bool crossFade);
+    /// <param name="playOneShot">If true, the music does not loop.</param>
+    /// <param name="timeSamples">The start position in samples.</param>
     void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples);
     /// <param name="maxClipCount">Nothing is played while more than this number of sounds from <paramref name="clips"/> are playing. -1 for no limit.</param>
     /// <param name="isStageSFX">If true, plays nothing while another view, such as the map or a dialog, is open over the stage.</param>
@@ -23,6 +25,7 @@ public interface IAudioService
     void StopSFX(AudioClip? clip);
     void SetLoopingSFXVolume(string sfxTag, float volume);
     void StopLoopingSFX(string sfxTag, bool fadeOut);
+    /// <summary>Stops the music and all looping sounds.</summary>
     void StopLoopingAudio(bool fadeOut);
     void StopVoiceovers();
 }

@@ -5,6 +5,7 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Advertisements;
 
 /// <summary>Shows advertisements between two stages. The music is paused while an advertisement is visible.</summary>
+/// <remarks>The location or zone of an advertisement is the name of its entry in the remote configuration.</remarks>
 public static class InterstitialsHelper
 {
     /// <summary>Preloads an advertisement. The callback receives the results of all requests until <see cref="ClearPreloadAdCallback"/> removes it.</summary>

@@ -22,6 +22,7 @@ public abstract class Stage : Theatre.Stage
     private static readonly TaggedGameObjectLocator s_locator = new();
     private static bool s_isAdLoaded;
 
+    /// <summary>How many objects each probe may load per frame. Stored here while the stage loads without these limits.</summary>
     private readonly Dictionary<ProxyCullingGroupProbe, int> _proxiesPerRefreshByProbe = [];
     private ServiceCollection? _services;
 
@@ -220,6 +221,7 @@ public abstract class Stage : Theatre.Stage
         cameras.CancelCameraBlends();
     }
 
+    /// <summary>Activates or deactivates the camera that is used outside stages. Each stage has its own camera.</summary>
     public static void SetMainCameraActive(bool isActive)
     {
         if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(isActive);

@@ -137,8 +137,8 @@ public sealed class StageCharacterManager
         ArgumentNullException.ThrowIfNull(character);
         if (character.SceneObject?.Transform is not { } transform) return;
         LastSelectedCharacterId = character.ID;
-        var anchor = Stage.GetNearest<Transform>(StageTags.CharactersAnchor, _stage.Transform, Vector3.Zero);
-        transform.SetParent(anchor);
+        var parent = Stage.GetNearest<Transform>(StageTags.CharactersAnchor, _stage.Transform, Vector3.Zero);
+        transform.SetParent(parent);
         SetActive(character, true);
         character.GetCachedComponent<Characters.CharacterSwitcher>()?.DeactivateTouching();
 
@@ -146,7 +146,7 @@ public sealed class StageCharacterManager
         if (navigator is not null)
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
-            if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
+            if (parent?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
             // The navigator target marks the destination of a character. It is still at the destination of the previous character.
             // Disable the agent while the new character gets this target, so that the character does not walk there.
             navigator.Agent?.Enabled = false;

@@ -20,6 +20,7 @@ namespace Kestry.Vellox.Initialization;
 /// <remarks>If a service fails, the error is logged, and the game runs without it.</remarks>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 {
+    /// <summary>The saved value is the number of the next launch: the first launch saves 2.</summary>
     private const string LaunchCountKey = "LaunchCount";
 
     /// <summary>Used for flow actions that have no loading screen of their own.</summary>

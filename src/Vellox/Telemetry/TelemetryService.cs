@@ -14,6 +14,7 @@ namespace Kestry.Vellox.Telemetry;
 /// </summary>
 public sealed partial class TelemetryService
 {
+    /// <summary>Prefix of the save keys. A CUP value is a counter that is also sent to analytics as a user property.</summary>
     private const string CupPrefix = "CUP_";
     private const string Unknown = "unknown";
 
@@ -46,8 +47,10 @@ public sealed partial class TelemetryService
     private ELocationID _currentStageTrackingTime = ELocationID.None;
     private string _currentCharacterTrackingTime = "", _previousLocation = "";
     private double _currentStageTrackingStartTime, _currentTrackingCharacterStartTime, _stageLoadStartTime;
+    // "Found" shimmer was lying in the stage. "Earned" shimmer is the reward for an activity.
     private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
 
+    /// <summary>Since launch, in all rooms.</summary>
     public int FurnitureInteractionCount { get; set; }
     /// <summary>True if the player is leaving through an exit in the stage, not via the map. Reset when the next stage has been loaded.</summary>
     public bool IsExitingStageFromHotspot { get; set; }

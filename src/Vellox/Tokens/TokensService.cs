@@ -4,6 +4,7 @@ namespace Kestry.Vellox.Tokens;
 public interface ITokensService
 {
     /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>
+    /// <param name="skipPlaceOnNavMesh">If true, the token appears exactly at the position, even if the player character can't reach it.</param>
     /// <param name="failed">Called in a later frame if the token can't be created. Callers that wait for several tokens need this to stop waiting.</param>
     void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
     /// <summary>

@@ -73,6 +73,7 @@ public sealed class WorldMapButton : Component
 /// <summary>The badge of a location with something new.</summary>
 public sealed class WorldMapBadge : UI.Badge
 {
+    /// <summary>If true, the badge marks the locations that the player has visited. Not used by this app.</summary>
     [Authored] private bool _checkFirstVisitedOnly = false;
 
     public ELocationID LocationID { get; set; } = ELocationID.None;

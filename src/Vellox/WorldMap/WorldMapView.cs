@@ -19,8 +19,9 @@ namespace Kestry.Vellox.WorldMap;
 /// <remarks>If the player chooses the current location, the character moves to its entrance.</remarks>
 public sealed class WorldMapView : View
 {
+    /// <summary>Name of the map for the hub button, which opens the promotion of the publisher's other apps.</summary>
     private const string HubButtonLocation = "Worldmap";
-    private const float MuffledCutoff = 1500, MuffledResonance = 1;
+    private const float MuffledCutoff = 1500, MuffledResonance = 1;  // for the music; the cutoff is in Hz
 
     [Authored] private KUIButton? _backButton = null;
     [Authored] private WorldMapButton?[] _worldMapButtons = [];

@@ -21,7 +21,7 @@ public sealed class FollowPath : IDisposable
     private const float SecondsPerCheckpoint = 0.05f;
     private const int Resolution = 10;
 
-    private readonly Handle<FollowPathData> _keyReferencesAssetHandle;
+    private readonly Handle<FollowPathData> _dataHandle;
     private readonly TaggedGameObjectLocator _locator = new();
     private readonly List<List<SplineAsset>> _splinePaths = [];         // one list for each PathSet in _followPathData
     private readonly List<Handle<SplineAsset>> _splinePathHandles = [];
@@ -39,6 +39,7 @@ public sealed class FollowPath : IDisposable
     private int _currentPathSet;
     private int _currentlyPulsingCheckpoint;
     private int _revealRangeStart, _revealRangeEnd = -1;    // first checkpoint that is not complete, last one that has appeared
+    // First checkpoint ahead of the character, and last one that should be visible. The checkpoints between them appear one after the other.
     private int _showingRangeStart, _showingRangeEnd;
     private bool _finalCheckpointWasReplaced;
 
@@ -52,8 +53,8 @@ public sealed class FollowPath : IDisposable
     /// <param name="data">Asset path of the <see cref="FollowPathData"/>, or a reference to it.</param>
     public FollowPath(object data)
     {
-        _keyReferencesAssetHandle = Content.Load<FollowPathData>(data);
-        _keyReferencesAssetHandle.Completed += OnDataLoaded;
+        _dataHandle = Content.Load<FollowPathData>(data);
+        _dataHandle.Completed += OnDataLoaded;
     }
 
     /// <summary>Invoked when the last checkpoint is touched.</summary>
@@ -67,8 +68,11 @@ public sealed class FollowPath : IDisposable
     /// </summary>
     public bool IsGoalShown => _activeCheckpoints is [.., { CheckpointObject.ActiveSelf: true }];
     public PathCheckpoint? FirstShowingCheckpoint => IsActive && _showingRangeStart < _activeCheckpoints.Count ? _activeCheckpoints[_showingRangeStart] : null;
+    /// <summary>Position of the point where the mission starts.</summary>
     public Vector3 CurrentPathStartingIndicator1 => CurrentSet.StartingIndicator1;
+    /// <summary>Position of the NPC.</summary>
     public Vector3 CurrentPathStartingIndicator2 => CurrentSet.StartingIndicator2;
+    /// <summary>Rotation of the NPC, in degrees.</summary>
     public float CurrentPathStartingFloat1 => CurrentSet.StartingFloat1;
 
     private PathSet CurrentSet => _followPathData!.PathSets![_currentPathSet]!;
@@ -381,6 +385,7 @@ public sealed class FollowPath : IDisposable
     /// <summary>Removes the trail, but keeps the path on which it appeared. The next trail appears on the same path.</summary>
     public void AbortPath() => CleanUp();
 
+    /// <summary>Removes the trail, and selects another path for the next one.</summary>
     public void EndPath()
     {
         CleanUp();
@@ -392,7 +397,7 @@ public sealed class FollowPath : IDisposable
         CleanUp();
         foreach (var handle in _splinePathHandles) handle.Release();
         _checkpointAssetHandle?.Release();
-        _keyReferencesAssetHandle.Release();
+        _dataHandle.Release();
     }
 
     private void CleanUp()

@@ -28,6 +28,7 @@ public class FollowPathData : SettingsAsset
     [Authored] private Tag? _poolTagName = null;
     /// <summary>Distance of the checkpoints from the path in metres, alternately to the left and to the right.</summary>
     [Authored] private float _sideStepSpacing = 0;
+    /// <summary>Number of checkpoints that appear at the start, and each time that more appear.</summary>
     [Authored] private int _visibleCheckpointCount = 0;
 
     public bool PulseCheckpoints => _pulseCheckpoints;

@@ -9,6 +9,7 @@ public sealed class AspectRatioSettings
     [Authored] public AspectRatio Ratio { get; set; }
     /// <summary>Downward angle in degrees.</summary>
     [Authored] public float Angle { get; set; }
+    /// <summary>Vertical, in degrees.</summary>
     [Authored] public float FieldOfView { get; set; }
 }
 

@@ -8,6 +8,7 @@ namespace Kestry.Vellox.Cameras;
 /// <remarks>
 /// When the player switches characters, the view first moves to the new character with a separate virtual camera.
 /// After that, the virtual camera of the zone that contains the character is active.
+/// The <see cref="CameraBrain"/> moves the real camera to the active virtual camera.
 /// </remarks>
 public sealed partial class CameraBrainController : Component
 {

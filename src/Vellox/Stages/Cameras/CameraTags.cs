@@ -6,6 +6,7 @@ public sealed class CameraTags(string value) : Tag(value)
 {
     public static readonly CameraTags CameraBounds = new("CameraBounds");
     public static readonly CameraTags CameraZone = new("CameraZone");
+    /// <summary>The camera that renders collected shimmers on their way to the shimmer bar.</summary>
     public static readonly CameraTags ShimmerCamera = new("ShimmerCamera");
     /// <summary>The camera that renders the stage, but not the UI.</summary>
     public static readonly CameraTags StageCamera = new("StageCamera");

@@ -5,7 +5,9 @@ using Kestry.Tagging;
 
 namespace Kestry.Vellox.Cameras;
 
-/// <summary>A member of a group that a camera follows. Members with a higher weight have more influence on the position of the camera.</summary>
+/// <summary>
+/// A member of a group that a camera follows. Members with a higher weight have more influence on the position of the camera. The radius has no effect.
+/// </summary>
 public readonly record struct TargetGroupMember(Transform Target, float Weight, float Radius);
 
 /// <summary>An area of a stage with its own virtual camera, which is active while the player character is inside.</summary>

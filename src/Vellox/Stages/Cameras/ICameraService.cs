@@ -20,6 +20,7 @@ public interface ICameraService
     float GetActiveBlendDuration();
     VirtualCamera? GetActiveVirtualCamera();
     CameraZone? GetZoneContaining(Transform target);
+    /// <summary>Ends the switch to a character early: activates the camera of its zone. The view may still blend to this camera.</summary>
     void InstantJumpCameraForCharacter(ICharacter character);
     /// <summary>Adapts the collider that receives touches to the current field of view and aspect ratio of the camera.</summary>
     void RefreshCameraTouchHandler();

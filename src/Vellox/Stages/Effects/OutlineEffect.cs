@@ -33,6 +33,7 @@ public sealed class OutlineEffect : Component
 
     protected override void OnStart()
     {
+        // The renderer reads the directions in which the outline expands from Uv4.
         foreach (var part in _renderers)
             if (part.Mesh is { } mesh && _appliedOutlineMeshes.Add(mesh) && mesh.Uv4.Length != mesh.VertexCount) mesh.Uv4 = CreateSmoothedNormals(mesh);
         if (_colors.Count > 0) return;

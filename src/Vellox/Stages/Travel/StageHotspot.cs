@@ -16,7 +16,7 @@ public interface IStageExit
     void ToggleHotspotVisibility(bool visible);
 }
 
-/// <summary>An exit of a stage. When the player character walks into it, the player travels to another stage.</summary>
+/// <summary>An exit of a stage. When the player character walks into its inner area, <c>StartVolume</c>, the player travels to another stage.</summary>
 public sealed class StageHotspot : Hotspot, IStageExit
 {
     [Authored] private string _destinationLocationID = "";

@@ -6,6 +6,7 @@ namespace Kestry.Vellox.Ftux;
 /// <summary>Runs the tutorial when the player visits the town for the first time.</summary>
 public sealed class FirstVisit : IStageTutorial, IDisposable
 {
+    /// <summary>GUID of the template with the objects of the tutorial, and ID of the character with which the player starts.</summary>
     private const string FtuxContainer = "c8da7e96305c54b4dae2a09779ec2f3e", FtuxCharacter = "Tansy";
 
     private readonly IFtuxService _ftux;

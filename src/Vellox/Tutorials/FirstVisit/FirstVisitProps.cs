@@ -39,7 +39,7 @@ public sealed class FtuxNavigatableProp : NavigatableHotspotProp
 /// <summary>Seats the player character on a bench when the tutorial begins.</summary>
 public sealed class FtuxBench : Component
 {
-    private const float InvokeRate = 0.5f;
+    private const float InvokeRate = 0.5f;                   // seconds between two attempts
 
     /// <summary>Path of the seat, relative to the first child of this object.</summary>
     [Authored] private string _anchorName = "";

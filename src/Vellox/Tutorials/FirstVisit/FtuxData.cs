@@ -8,19 +8,25 @@ namespace Kestry.Vellox.Ftux;
 public sealed class FtuxTags(string value) : Tag(value)
 {
     public static readonly FtuxTags FtuxSpawnPoint = new("FtuxSpawnPoint");
+    /// <summary>The virtual camera that is active while the player collects the first shimmers.</summary>
     public static readonly FtuxTags FtuxShimmerStepTag = new("FtuxShimmerStepTag");
     public static readonly FtuxTags FtuxShimmerContainer = new("FtuxShimmerContainer");
     public static readonly FtuxTags FtuxNavigationHint = new("FtuxNavigationHint");
+    /// <summary>The virtual camera that is active while the player follows the first trail.</summary>
     public static readonly FtuxTags FtuxPathStepTag = new("FtuxPathStepTag");
+    /// <summary>The object that a camera follows to show the character together with its goal.</summary>
     public static readonly FtuxTags FtuxPathStepGroupTarget = new("FtuxPathStepGroupTarget");
     public static readonly FtuxTags FtuxShimmerHint = new("FtuxShimmerHint");
     public static readonly FtuxTags FtuxNpcSpawnPoint = new("FtuxNpcSpawnPoint");
 }
 
-/// <summary>Settings of the first-visit tutorial: its objects, tags and voiceovers. Times are in seconds.</summary>
+/// <summary>
+/// Settings of the first-visit tutorial: its objects, tags and voiceovers. Times are in seconds. A "frequency" is the time between two reminders.
+/// </summary>
 public sealed class FtuxData : SettingsAsset
 {
     [Authored] private AssetReference? _cinematicPrefabReference = null;
+    /// <summary>Tag of the mat to which the player first sends Tansy.</summary>
     [Authored] private Tag? _navigationHintTag = null;
     [Authored] private SplineAsset? _shimmerPath = null;
     [Authored] private int _numShimmer = 0;
@@ -51,9 +57,11 @@ public sealed class FtuxData : SettingsAsset
     public VoiceoverResource? LearnShimmerReminder => _learnShimmerReminder;
     public float LearnShimmerReminderFrequency => _learnShimmerReminderFrequency;
     public float ShimmerHintRevealDelay => _shimmerHintRevealDelay;
+    /// <summary>Asks the player to go to the NPC at the start of the first trail.</summary>
     public VoiceoverResource? HotspotReminder => _hotspotReminder;
     public float HotspotReminderFrequency => _hotspotReminderFrequency;
     public VoiceoverResource? FirstGift => _firstGift;
+    /// <summary>Played at the end of the tutorial. Sends the player to the living room (CLLR).</summary>
     public VoiceoverResource? CllrHint => _cllrHint;
 }
 

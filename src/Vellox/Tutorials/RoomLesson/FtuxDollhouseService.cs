@@ -244,7 +244,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private void EnterEditButtonStep()
     {
-        ActiveFtuxStep = FtuxStep.FurnitureTab;
+        ActiveFtuxStep = FtuxStep.FurnitureTab;              // the edit button opens the trays
         float delay = (ReachedStep > Step.FurnitureDrag ? 0 : Say(Data.VORoomEmpty)) + HintDelayOffset;
         _hintsManager!.ShowTapPointerHint(PointerType.Hand, delay, delay, _editButtonTransform!, Data.VORoomEdit);
         Room!.EditModeEntered += OnEditButtonPressed;
