@@ -128,6 +128,21 @@ public sealed class TextTests
     }
 
     [Fact]
+    public void TextMesh_shows_the_right_glyphs_if_it_has_enlarged_the_atlas()
+    {
+        using var play = new Play();
+        var sign = Objects.New("Sign").Add<TextMesh>();
+        sign.Value = string.Concat(Enumerable.Range('!', 90).Select(static code => (char)code));
+        for (int size = 40; size < 200; size += 10)
+        {
+            sign.CharacterSize = size;
+            var coordinates = sign.DrawnMesh!.Uv;
+            sign.Color = size % 20 == 0 ? Color.White : Color.Black;       // builds the text again, now that all its glyphs are in the atlas
+            Assert.Equal(sign.DrawnMesh!.Uv, coordinates);
+        }
+    }
+
+    [Fact]
     public void TextMesh_updates_its_bounds_immediately_when_its_text_changes()
     {
         using var play = new Play();

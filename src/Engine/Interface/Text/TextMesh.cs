@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>Text in the 3D world, for example on a sign. The anchor is the point of the text that is at the position of the object.</summary>
 public class TextMesh : Renderer
 {
+    private const int MaxAttempts = 3;                      // a text that is too large for the atlas would otherwise be built forever
+
     private readonly TextLayout layout = new();
     private readonly VertexList glyphs = new();
     private readonly Mesh mesh = new() { Name = "Letters" };
@@ -65,7 +67,6 @@ public class TextMesh : Renderer
     {
         isStale = false;
         float unit = CharacterSize / MeasuringSize;
-        glyphs.Clear();
         layout.Generate(Value, Settings(Font, Style) with
         {
             Alignment = Anchor,
@@ -75,8 +76,15 @@ public class TextMesh : Renderer
             Pivot = Anchor.ToFactors(),
             ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
-        layout.Build(glyphs);
-        atlasVersion = GlyphAtlas.Shared.Version;
+        // Rasterizing new glyphs can clear and enlarge the atlas. The texture coordinates of the glyphs before them are then wrong, so build the text again.
+        int attempts = 0;
+        do
+        {
+            atlasVersion = GlyphAtlas.Shared.Version;
+            glyphs.Clear();
+            layout.Build(glyphs);
+        }
+        while (atlasVersion != GlyphAtlas.Shared.Version && ++attempts < MaxAttempts);
 
         var vertices = glyphs.Vertices;
         var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
