@@ -59,10 +59,14 @@ public sealed class LocationPathTests
         }
     }
 
-    /// <summary>Characters pick up an item from a distance of 1.25 m. Before they are that close, the item must not block their path to an exit.</summary>
+    /// <summary>
+    /// Characters pick up an item from a distance of 1.25 m. Before they are that close, the item must not block their path to an exit. An item that nobody is
+    /// looking for stays where it is, so it must not block a gap between two houses either.
+    /// </summary>
     [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
     public void Lost_items_are_reachable_from_all_sides_and_block_no_exit(string location)
     {
+        const float MaxDetour = 2;                          // metres
         using var play = new Play();
         var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
         var walker = Objects.New("Walker").Add<Navigator>();
@@ -80,12 +84,21 @@ public sealed class LocationPathTests
                     walker.Warp(itemPosition + new Vector3(x, 0, z));
                     if (!walker.ComputePath(itemPosition, route) || (route.Corners[^1] - itemPosition).WithY(0).Length() > 1.25f) problems.Add($"{itemPosition.X},{itemPosition.Z} from {walker.Transform.Position.X:0.0},{walker.Transform.Position.Z:0.0}");
                 }
+            foreach (var side in (Vector3[])[new(1.5f, 0, 0), new(0, 0, 1.5f)])
+                if (MeasureDetour(itemPosition - side, itemPosition + side) > MaxDetour) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks a narrow path");
             walker.Warp(GetChildren(ways, "SpawnPoints")[0].Position);
             foreach (var exit in GetChildren(ways, "WaysOut"))
                 if (!walker.ComputePath(exit.Position, route) || route.Status != PathStatus.Complete) problems.Add($"{itemPosition.X},{itemPosition.Z} blocks the path to {exit.Name}");
             Objects.Destroy(item);
         }
         Assert.True(problems.Count == 0, string.Join("\n", problems.Distinct()));
+
+        float MeasureDetour(Vector3 from, Vector3 to)
+        {
+            if (!Navigation.Nearest(from, 0.3f, Navigation.AllAreas, out _) || !Navigation.Nearest(to, 0.3f, Navigation.AllAreas, out _)) return 0;
+            walker.Warp(from);
+            return walker.ComputePath(to, route) ? route.Corners.Zip(route.Corners.Skip(1), Vector3.Distance).Sum() - Vector3.Distance(from, to) : float.PositiveInfinity;
+        }
     }
 
     /// <summary>

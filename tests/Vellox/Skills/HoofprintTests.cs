@@ -168,7 +168,8 @@ public sealed class HoofprintTests : IDisposable
         FollowTouchToStart(until: () => Skill.IsActive);
         play.StepUntil(() => Trail.IsActive, seconds: 8);
         var prints = Enumerable.Range(0, Trail.LastActiveCheckpointIndex + 1).Select(Trail.GetCheckpointPosition).ToArray();
-        var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
+        // The path to a spot on the other side of the town could follow the trail.
+        var away = Objects.Find("Stroll")!.Transform.Children.Select(static spot => spot.Position).Where(spot => Vector3.Distance(spot, StartPosition) < 16).MaxBy(spot => prints.Min(print => Vector3.Distance(spot, print)));
         play.LeadCharacter(() => away, until: static () => ReturnMarkerPosition is not null);
         play.LeadCharacter(static () => ReturnMarkerPosition, until: static () => ReturnMarkerPosition is null);
         Assert.True(Trail.IsActive);
