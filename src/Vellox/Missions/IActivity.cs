@@ -36,6 +36,13 @@ public interface IActivityMission : IActivity
     void SayWhatToDo();
 }
 
+/// <summary>A mission in which the player character follows a guide or a trail.</summary>
+public interface IGuidedMission : IActivityMission
+{
+    /// <summary>Where the player character should go now. Null during cutscenes.</summary>
+    Transform? Goal { get; }
+}
+
 /// <summary>An activity without the start, task and reward of an <see cref="IActivityMission"/>, such as a machine that the player can try out.</summary>
 public interface IActivityPassive : IActivity;
 

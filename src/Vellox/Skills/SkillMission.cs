@@ -18,7 +18,7 @@ namespace Kestry.Vellox.Skills;
 /// If the player walks away from the trail or switches characters, the mission is aborted. It can then be started again, on the same trail.
 /// After a completed mission, some time passes before the next one can be started.
 /// </remarks>
-public abstract class SkillMission : StageMission, ITrotlingSkill
+public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMission
 {
     /// <summary>Seconds that the character has to be idle before a reminder is played, when the end of the trail is visible.</summary>
     public const float EndReminderTime = 10;
@@ -67,6 +67,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     public SkillStartPoint? CurrentStartPoint { get; private set; }
     public FollowPath? FollowPath { get; private set; }
     public Transform? PathFollowingTargetTransform => _assets.PathTarget?.Transform;
+    public Transform? Goal => IsActive && !IsGoalReached && FollowPath is { IsActive: true } ? VisibleGoal : null;
     /// <summary>Seconds until the mission is aborted because the character is walking away. 0 if the character is not walking away.</summary>
     public float AbandoningTimeLeft => _abandoningState?.AbandonTimeRemaining ?? 0;
     /// <summary>The parent of all objects that belong to this mission.</summary>
@@ -113,6 +114,8 @@ public abstract class SkillMission : StageMission, ITrotlingSkill
     /// <summary>Name of the voiceover that reminds an idle player of the goal, once the goal is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
+    /// <summary>The guide, or the part of the trail that the player character should reach next.</summary>
+    protected virtual Transform? VisibleGoal => PathFollowingTargetTransform;
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }
     /// <summary>Returns the squared distance between the character and the trail or guide that it should follow.</summary>

@@ -127,6 +127,25 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(static () => AudioManager.Instance.NarratorAudioSource is { IsPlaying: true, Clip.Name: "VO_WELL_DONE" });
     }
 
+    /// <summary>In these locations, the gull also runs towards the camera.</summary>
+    [Theory, InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void Gull_stays_in_view_and_clear_of_the_controls_while_Garrow_follows_it(string location)
+    {
+        play.EnterDirectly(location);
+        Choose("Garrow");
+        GoToStart();
+        AwaitTrail();
+        FollowGull(() =>
+        {
+            var camera = Camera.Main!;
+            var gull = camera.WorldToViewport(GullPosition + new Vector3(0, 0.4f, 0));
+            Assert.True(gull is { X: > 0.1f and < 0.9f, Y: > 0.05f and < 0.8f }, $"gull at {gull:0.00}");       // the controls begin at 0.85
+            var garrow = camera.WorldToViewport(Character!.SceneObject!.Transform.Position + new Vector3(0, 0.7f, 0));
+            Assert.True(garrow is { X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"Garrow at {garrow:0.00}");
+            return !Rescue.CanCritterMove;
+        });
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void Haystack_voiceover_plays_when_the_haystack_or_its_marker_is_visible(bool keepsFollowing)
     {

@@ -69,7 +69,7 @@ public sealed class VirtualCamera : Component
         var position = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
-            var goal = Follow.Position - Vector3.Transform(framing.Offset * framing.OffsetScale, ownRotation);
+            var goal = Follow.Position + framing.Shift - Vector3.Transform(framing.Offset * framing.OffsetScale, ownRotation);
             position = mustCut ? goal : framing.Approach(position, lastGoal, goal, ownRotation, Clock.Delta);
             lastGoal = goal;
             mustCut = false;
@@ -77,7 +77,7 @@ public sealed class VirtualCamera : Component
         if (!IsMissing(Confiner)) position = Confiner.Confine(position);
         if (position != Transform.Position) Transform.Position = position;
         if (IsMissing(LookAt)) return;
-        Transform.LookAt(LookAt.Position);
+        Transform.LookAt(LookAt.Position + (Framing?.Shift ?? Vector3.Zero));
         lookAtRotation = Transform.Rotation;
         wasLookingAt = true;
     }
@@ -91,6 +91,9 @@ public sealed class Framing
 
     /// <summary>Factor for the offset: below 1 the camera is nearer to the target.</summary>
     public float OffsetScale { get; set; } = 1;
+
+    /// <summary>Moves the view away from the target, for example to show what is beside it. In metres, in world space.</summary>
+    public Vector3 Shift { get; set; }
 
     /// <summary>Seconds until the camera has caught up with 99 % of a movement, along each axis of its view.</summary>
     [Authored] public float DampingX { get; set; } = 1;

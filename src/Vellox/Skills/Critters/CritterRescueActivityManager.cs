@@ -55,6 +55,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     protected override EventWrapper Completion => _activityCompleted;
     protected override Vector3? ReturnPosition => NPC?.Transform.Position;
+    protected override Transform? VisibleGoal => _isLastCheckpointJustShown ? _haystack?.Goal : NPC?.Transform;
     protected override string DistanceWarning => DistanceWarningLine;
     protected override string StartHint => StartHintLine;
     protected override string RevealReminder => ReminderLine;
