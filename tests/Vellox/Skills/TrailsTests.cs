@@ -37,6 +37,37 @@ public sealed class TrailsTests
         Assert.Equal(8, count);
     }
 
+    /// <summary>Towels and other flat things are no obstacles, but cover a print that lies below them.</summary>
+    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    public void No_print_lies_under_an_object(string stageName)
+    {
+        using var play = new Play();
+        foreach (var file in Files.Below("Scenery/" + stageName).Where(static file => file.Kind == ".template.json")) Objects.Copy(Resources.Load<SceneObject>(file.Path)!).SetActive(true);
+        var objects = Objects.FindActive<MeshRenderer>();
+        foreach (var part in objects) Sightline.Prepare(part);
+        var pool = Objects.New("Marks").Add<GameObjectPool>();
+        pool.Prefab = Objects.New("Mark").Add<PathCheckpoint>().Object;
+        play.Step(2);
+
+        Vector3[] spots = [default, new(0.08f, 0, 0.08f), new(-0.08f, 0, 0.08f), new(0, 0, -0.1f)];
+        List<string> covered = [];
+        foreach (var data in (string[])[$"Skills/Hoofprints/{stageName}", $"Critters/Trails/{stageName}"])
+        {
+            var settings = Resources.Load<FollowPathData>(data)!;
+            foreach (var path in settings.PathSets!.SelectMany(static set => set!.SplinePathAssets!))
+            {
+                var spline = path!.Load<SplineAsset>();
+                play.StepUntil(() => spline.IsDone);
+                List<PathCheckpoint> prints = [];
+                FollowPath.PlaceCheckpointsAlongPathSpline(prints, pool, null, spline.Result!, settings.CheckpointSpacing, settings.SideStepSpacing);
+                foreach (var print in prints.Select(static print => print.Transform.Position))
+                    if (Array.Find(objects, part => Array.TrueForAll(spots, spot => new Sightline(print + spot.WithY(0.4f), print + spot.WithY(0.05f)).IsBlockedBy(part, out _))) is { } cover)
+                        covered.Add($"{spline.Result!.Name} at {print}: {cover.Transform.Parent?.Name}");
+            }
+        }
+        Assert.True(covered.Count == 0, string.Join("\n", covered));
+    }
+
     /// <summary>Where there is no space, the player character stands in front of the vase, and the player does not see what is broken.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
     public void Player_character_has_space_beside_the_owner_of_a_vase(string stageName)
