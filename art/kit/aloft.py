@@ -186,7 +186,7 @@ def felt_sun():
 
 
 MOTIONS["FeltSun"] = part(9, "sun", (0, .02, 1.85), sway((0, 16, 0)))
-ANSWERS["FeltSun"] = {"Rise": (2.6, {"sun": lambda t: ((0, 360 * t * t * (3 - 2 * t), 0), (0, 0, .3 * sin(pi * t)))})}
+ANSWERS["FeltSun"] = {"Rise": (2.6, {"sun": lambda t: ((0, 32 * sin(2 * pi * t), 0), (0, 0, .3 * sin(pi * t)))})}  # if it turned all the way round, its rays would flash
 
 
 def rain_jars():

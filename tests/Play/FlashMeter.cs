@@ -1,20 +1,23 @@
 namespace Engine;
 
 /// <summary>
-/// Counts the flashes in a series of frames. More than three in a second can cause seizures if they cover a quarter of the area that the eyes see sharply.
+/// Counts the flashes in a series of frames. More than three in a second can cause seizures if they cover more than about 1.4 % of the image.
 /// </summary>
 /// <remarks>
 /// Follows the definitions of the Web Content Accessibility Guidelines, success criterion 2.3.1. A flash is a pair of opposing changes of the relative
-/// luminance by 10 % or more, where the darker image is below 80 %, or a change to a saturated red and back. Also counts a pattern that moves past the same
-/// position, so the camera has to stand still.
+/// luminance by 10 % or more, where the darker image is below 80 %, or a change to a saturated red and back. Flashes only count if together they cover more
+/// than 0.006 steradians within 10 degrees of the field of view, which is a quarter of it. Also counts a pattern that moves past the same position, so the
+/// camera has to stand still.
 /// </remarks>
 public sealed class FlashMeter
 {
     /// <summary>The image is divided into this number of cells, so that single bright pixels don't count.</summary>
     private const int Columns = 120, Rows = 90;
-    /// <summary>The area that the eyes see sharply: 10 degrees, or 341 x 256 pixels of an image with 1024 x 768.</summary>
-    private const int FieldColumns = Columns / 3, FieldRows = Rows / 3;
-    private const float MaxArea = 0.25f;
+    /// <summary>The height of the image and its distance from the eyes in metres, for a monitor with a diagonal of 24 inches that shows only the game.</summary>
+    private const float ImageHeight = 0.3f, Distance = 0.6f, CellSize = ImageHeight / Rows;
+    private const int MaxCells = (int)(0.006f * Distance * Distance / (CellSize * CellSize));
+    /// <summary>The width and height of 10 degrees, in cells.</summary>
+    private const int Field = (int)(0.175f * Distance / CellSize);
     private const float LuminanceChange = 0.1f, MaxDarkerLuminance = 0.8f, RedShare = 0.8f, ColorChange = 0.2f;
 
     /// <summary>The linear values of the 256 levels of a colour channel.</summary>
@@ -52,7 +55,7 @@ public sealed class FlashMeter
         return sum / ((right - left) * (top - bottom));
     }
 
-    /// <summary>Returns the position where the most cells have changed this often, or null if these cells nowhere fill a quarter of the field of view.</summary>
+    /// <summary>Returns the position where the most cells have changed this often, or null if they cover too small an area everywhere.</summary>
     private Vector2? FindField(int changes)
     {
         const int Width = Columns + 1;
@@ -62,12 +65,12 @@ public sealed class FlashMeter
                 if (cells[row * Columns + column].Changes >= changes) sum++;
                 sums[(row + 1) * Width + column + 1] = sums[row * Width + column + 1] + sum;
             }
-        var (most, position) = ((int)(FieldColumns * FieldRows * MaxArea), (Vector2?)null);
-        for (int row = 0; row + FieldRows <= Rows; row++)
-            for (int column = 0; column + FieldColumns <= Columns; column++)
+        var (most, position) = (MaxCells, (Vector2?)null);
+        for (int row = 0; row + Field <= Rows; row++)
+            for (int column = 0; column + Field <= Columns; column++)
             {
-                int low = row * Width + column, high = low + FieldRows * Width, count = sums[high + FieldColumns] - sums[low + FieldColumns] - sums[high] + sums[low];
-                if (count > most) (most, position) = (count, new((column + FieldColumns / 2f) / Columns, (row + FieldRows / 2f) / Rows));
+                int low = row * Width + column, high = low + Field * Width, count = sums[high + Field] - sums[low + Field] - sums[high] + sums[low];
+                if (count > most) (most, position) = (count, new((column + Field / 2f) / Columns, (row + Field / 2f) / Rows));
             }
         return position;
     }

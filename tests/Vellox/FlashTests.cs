@@ -1,6 +1,8 @@
 using Desktop;
 using Kestry.Core;
 using Kestry.Rewards;
+using Kestry.TouchInput;
+using Kestry.Vellox.Dollhouse;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 
@@ -58,6 +60,21 @@ public sealed class FlashTests : IDisposable
     {
         var props = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static prop => prop.Get<Prop>() is not null);
         Assert.Empty(FindFlashing(props, isOnScreen: false, static prop => prop.Get<Prop>()!.OnTouchBegan(default)));
+    }
+
+    [Fact]
+    public void Tapped_furniture_does_not_flash()
+    {
+        var room = new DollhouseService();
+        CoreServices.Set<IDollhouseService>(room);
+        room.SetStatus(true);
+        var furniture = Files.Below("Room/Items").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!);
+        Assert.Empty(FindFlashing(furniture, isOnScreen: false, static item =>
+        {
+            var prop = item.Get<EditModeProp>()!;
+            prop.OnTouchBegan(default);
+            prop.OnTouchEnded(new TouchEvent { Phase = TouchPhase.Ended });
+        }));
     }
 
     [Theory, InlineData(false), InlineData(true)]
