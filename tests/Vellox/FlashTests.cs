@@ -1,5 +1,6 @@
 using Desktop;
 using Kestry.Core;
+using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
@@ -149,6 +150,21 @@ public sealed class FlashTests : IDisposable
             play.StepFor(1);
             play.TapOnMap(location);
             Measure(() => Game.ActiveStage is { IsLoaded: true } stage && stage.Name == location && !Game.IsCovered);
+        }
+        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+    }
+
+    [Fact]
+    public void Room_and_its_trays_do_not_flash()
+    {
+        play.Start();
+        var inventory = CoreServices.Get<IInventoryService>()!;
+        foreach (var (collection, pack) in new[] { ("Furniture", "CLLRFurnitureTray"), ("Decoration", "CLLRDecorTray"), ("Texture", "CLLRPaintTray") }) inventory.Redeem(inventory.GetCollection(collection), inventory.GetPack(pack)!);
+        play.EnterDirectly("CrystalLumenhall");
+        foreach (var button in (string[])["Furniture", "Decorations", "Paints", "CloseButton", "EditButton"])
+        {
+            play.Tap(button);
+            Measure(1.5f);
         }
         Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
     }

@@ -11,11 +11,6 @@ namespace Kestry.Vellox.Dollhouse.UI;
 public sealed class EditBarTabButton : Component
 {
     private const float ScrollSpeed = 3000;                  // canvas units per second
-    /// <summary>
-    /// When a tray is opened for the first time, it scrolls to the item that was earned last. If fewer items than this are earned, the scrolling starts with
-    /// the first item in the middle of the tray.
-    /// </summary>
-    private const int MaxItemsToStartScrollInTheMiddle = 9;
 
     /// <summary>ID of the tray that this tab opens. The tray has to be on the same bar as the tab.</summary>
     [Authored] private string _tray = "";
@@ -60,6 +55,7 @@ public sealed class EditBarTabButton : Component
     }
 
     /// <summary>When the tray is opened for the first time, scrolls once to the item that was earned last, unless all earned items fit into the tray.</summary>
+    /// <remarks>It scrolls by a single tile. If more tiles passed the same position within a second, the tray would flash, because the gaps between them are dark.</remarks>
     private void Initialize()
     {
         if (_isInitialized) return;
@@ -67,8 +63,8 @@ public sealed class EditBarTabButton : Component
         var tray = Carousel.CarouselRect;
         int earned = Carousel.Items.Count(static item => !item.IsUnearned), visible = tray.VisibleTiles;
         if (earned <= visible) return;
-        if (earned < MaxItemsToStartScrollInTheMiddle) tray.SetAutoScrollStartButtonPosition(0.5f);
-        tray.InitializeAutoScroll(0, earned - 1 - visible / 2, ScrollSpeed);
+        int end = earned - 1 - visible / 2;
+        tray.InitializeAutoScroll(end - 1, end, ScrollSpeed);
         tray.StartAutoScroll();
     }
 }
