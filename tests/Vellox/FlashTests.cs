@@ -4,8 +4,11 @@ using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.TouchInput;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Minigames.FlightShow;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
+using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
@@ -166,6 +169,29 @@ public sealed class FlashTests : IDisposable
             play.Tap(button);
             Measure(1.5f);
         }
+        Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
+    }
+
+    [Fact]
+    public void Flight_show_does_not_flash()
+    {
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => Stage.GetActiveCharacter()?.SceneObject != null);
+        Stage.SetCharacterPosition(Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
+        play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Length > 0);
+        Measure(1);
+        foreach (var figure in (string[])["Upper1", "Upper2", "Upper3"])
+        {
+            play.Tap(figure);
+            play.StepFor(0.6f);
+        }
+        play.Tap("Button");
+        play.StepUntil(static () => Objects.FindActive<TimerMeter>().Length > 0);
+        Objects.Find("Audience")!.Get<ClipPlayer>()!.Play("Cheer");
+        Measure(3);
+        play.StepUntil(static () => Objects.FindActive<ScoreEffect>().Length > 0, seconds: 60);                // until the time for drawing is up
+        Measure(4);
         Assert.InRange(meter.MaxFlashes, 0.5f, MaxFlashes);
     }
 }
