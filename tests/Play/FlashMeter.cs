@@ -13,7 +13,7 @@ public sealed class FlashMeter
 {
     /// <summary>The image is divided into this number of cells, so that single bright pixels don't count.</summary>
     private const int Columns = 120, Rows = 90;
-    /// <summary>The height of the image and its distance from the eyes in metres, for a monitor with a diagonal of 24 inches that shows only the game.</summary>
+    /// <summary>The height of the image and its distance from the eyes in metres, for a 24-inch monitor that shows only the game.</summary>
     private const float ImageHeight = 0.3f, Distance = 0.6f, CellSize = ImageHeight / Rows;
     private const int MaxCells = (int)(0.006f * Distance * Distance / (CellSize * CellSize));
     /// <summary>The width and height of 10 degrees, in cells.</summary>

@@ -55,7 +55,9 @@ public sealed class EditBarTabButton : Component
     }
 
     /// <summary>When the tray is opened for the first time, scrolls once to the item that was earned last, unless all earned items fit into the tray.</summary>
-    /// <remarks>It scrolls by a single tile. If more tiles passed the same position within a second, the tray would flash, because the gaps between them are dark.</remarks>
+    /// <remarks>
+    /// It scrolls by a single tile. If more tiles passed the same position within a second, the tray would flash, because the gaps between them are dark.
+    /// </remarks>
     private void Initialize()
     {
         if (_isInitialized) return;
