@@ -24,6 +24,7 @@ public sealed class KeepInSight : Component
     private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
     // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
+    private const float MinEyeDistance = 2;                 // metres; an object so close to the camera fades, too, because it would fill a large part of the image
     private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
 
     /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
@@ -55,6 +56,8 @@ public sealed class KeepInSight : Component
     static KeepInSight() => Statics.Resetting += all.Clear;
 
     [Authored] public Transform? Target { get; set; }
+    /// <summary>Further objects to keep visible, such as a character that speaks to the target.</summary>
+    public List<Transform> OtherTargets { get; } = [];
     /// <summary>The centre of the area that must stay visible, in the target's local space.</summary>
     [Authored] public Vector3 Center { get; set; }
     /// <summary>Half of the width and height of the area that must stay visible, in metres.</summary>
@@ -120,7 +123,10 @@ public sealed class KeepInSight : Component
             for (int i = hasJumped ? shifts.Length * 2 : 1; i > 0; i--)
             {
                 checks++;
-                FindOccluders(target, center + (checks % 2 == 0 ? walk : Vector3.Zero), shifts[checks / 2 % shifts.Length]);
+                float shift = shifts[checks / 2 % shifts.Length];
+                FindOccluders(target, center + (checks % 2 == 0 ? walk : Vector3.Zero), shift);
+                foreach (var other in OtherTargets)
+                    if (!other.IsGone) FindOccluders(other, other.ToWorld(Center), shift);
             }
         }
         lastTarget = target;
@@ -151,7 +157,7 @@ public sealed class KeepInSight : Component
             if (!Layers.Has(renderer.Object.Layer) || renderer is not MeshRenderer part) continue;
             var bounds = part.WorldBounds;
             if (Math.Max(bounds.Size.X, Math.Max(bounds.Size.Y, bounds.Size.Z)) < MinSize || bounds.Max.Y < lastCenter.Y + MinTopOffset || !IsNearSightline(bounds, sightline, maxFraction)) continue;
-            if (part.Transform.IsChildOf(target) || part.SharedMaterial is not { IsTransparent: false }) continue;      // whatever the target carries stays visible
+            if (part.SharedMaterial is not { IsTransparent: false } || BelongsToTarget(part.Transform)) continue;
             if (!occluders.TryGetValue(part, out var known))
             {
                 if (HidesTarget(part, maxFraction)) AddOccluder(part, target);
@@ -160,9 +166,10 @@ public sealed class KeepInSight : Component
         }
     }
 
-    /// <summary>Returns whether the line from the camera to the target passes a box at a distance of less than <see cref="Radius"/>.</summary>
+    /// <summary>Returns whether a box is near the camera, or whether the line from the camera to the target passes it at a distance of less than <see cref="Radius"/>.</summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
+        if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < MinEyeDistance * MinEyeDistance) return true;
         Vector3 half = bounds.Size / 2 + new Vector3(Radius), a = (bounds.Center - half - lastEye) / sightline, b = (bounds.Center + half - lastEye) / sightline;
         Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
         float from = Math.Max(first.X, Math.Max(first.Y, first.Z)), to = Math.Min(last.X, Math.Min(last.Y, last.Z));
@@ -174,6 +181,7 @@ public sealed class KeepInSight : Component
         if (renderer.DrawnMesh is not { } mesh || MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
         var toLocal = renderer.Transform.WorldToLocal;
         var eye = Vector3.Transform(lastEye, toLocal);
+        if (triangles.Distance(eye, MinEyeDistance) < MinEyeDistance) return true;
         int hidden = 0;
         foreach (var point in points)
             if (triangles.Intersects(eye, Vector3.Transform(point, toLocal) - eye, out float fraction, out _) && fraction < maxFraction && ++hidden == MinHiddenPoints) return true;
@@ -192,6 +200,15 @@ public sealed class KeepInSight : Component
             if (occluders.TryAdd(part, occluder)) occluder.Renderers.Add(part);
         found.Clear();
         fading.Add(occluder);
+    }
+
+    /// <summary>Returns whether an object is part of a target, or carried by one. Such objects stay visible.</summary>
+    private bool BelongsToTarget(Transform part)
+    {
+        if (part.IsChildOf(Target!)) return true;
+        foreach (var other in OtherTargets)
+            if (part.IsChildOf(other)) return true;
+        return false;
     }
 
     /// <summary>Returns whether a renderer is part of a character, or of something that it wears.</summary>

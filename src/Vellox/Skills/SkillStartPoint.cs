@@ -12,7 +12,6 @@ public abstract class SkillStartPoint : Component
 {
     /// <summary>Seconds from the start of the conversation until the character turns to <see cref="LookTarget"/>, and the duration of that turn.</summary>
     public const float OrientStartTime = 0.5f, OrientRotationTime = 0.5f;
-    private const float SecondsBetweenWalkChecks = 0.1f;
 
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private SkillSpot? _npcSpot = null;
@@ -36,15 +35,16 @@ public abstract class SkillStartPoint : Component
     protected abstract float SecondsToStart { get; }
     /// <summary>The point that the character looks at during the introduction.</summary>
     protected abstract Vector3 LookTarget { get; }
-    /// <summary>Metres between the NPC and the character, which stands beside it.</summary>
-    protected virtual float Distance => ConversationPose.SideDistance;
 
     protected override void OnWake()
     {
         _activityStartTimer = new(this, 0);
         _activityStartTimer.Completed += _ => Guard.Raise(StartTimerCompleted);
         _orientTimer = new(this, OrientStartTime);
-        _orientTimer.Completed += OnOrientTimerCompleted;
+        _orientTimer.Completed += _ =>
+        {
+            if (_activator != null) _turnTween = _activator.TurnTowards(LookTarget, OrientRotationTime);
+        };
         if (_npcSpot != null) _npcSpot.NPCActivated += OnNPCActivated;
     }
 
@@ -64,6 +64,7 @@ public abstract class SkillStartPoint : Component
         Transform.Position = startPosition;
         npc.SetActive(true);
         npc.Transform.Place(npcPosition, Maths.Rotation(npcRotation, Vector3.UnitY));
+        Sequence?.SetSpeaker(npc);
         if (Spot is not { } spot) return;
         spot.Transform.SetParent(npc.Transform);
         spot.Transform.LocalPosition = Vector3.Zero;
@@ -91,25 +92,12 @@ public abstract class SkillStartPoint : Component
         Guard.Raise(NPCActivated);                          // has to be raised before the conversation begins: the handler starts the mission, which stops the current voiceover
         if (!_isUnderWay) return;                           // aborted by an event handler
         _activator = activator.Transform;
-        _orientTimer.Duration = OrientStartTime;
-        _orientTimer.Start();
+        if (Sequence is not { IsStaged: true }) _orientTimer.Start();
         PrepareIntro();
         Sequence?.StartSequence();
-        if (Spot is { } spot) ConversationPose.StepBeside(spot.Transform, spot.StageCamera, LookTarget, Distance);
         _activityStartTimer.Duration = SecondsToStart;
         _activityStartTimer.Start();
         Spot?.Hide();
-    }
-
-    private void OnOrientTimerCompleted(ITimer timer)
-    {
-        if (_activator == null) return;
-        if (ConversationPose.IsWalking)
-        {
-            timer.Duration = SecondsBetweenWalkChecks;
-            timer.Start();
-        }
-        else _turnTween = ConversationPose.LookAt(LookTarget, _activator, Spot?.StageCamera, OrientRotationTime);
     }
 
     /// <summary>Stops the introduction. It can be started again.</summary>

@@ -38,6 +38,8 @@ public sealed class KeepInSightTests : IDisposable
     [Theory]
     [InlineData("wall", 0, -2, 4, 2.5f, 0.3f, 0)]
     [InlineData("narrow post", 0.13f, -2, 0.06f, 3, 0.06f, 0)]
+    [InlineData("treetop beside the camera", 1.3f, -9.8f, 1, 9, 1, 0)]
+    [InlineData("treetop farther from the camera", 3.5f, -9.8f, 1, 9, 1, 1)]
     [InlineData("bench", 0, -0.6f, 2, 0.9f, 0.4f, 1)]
     [InlineData("wall behind the target", 0, 1, 4, 2.5f, 0.3f, 1)]
     [InlineData("wall beside the target", -2.7f, -2, 4, 2.5f, 0.3f, 1)]
@@ -70,6 +72,20 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal(0, sight.VisibilityOf(post).Opacity);   // waits for a moment, because the target may return
         play.StepFor(0.7f);
         Assert.Equal(OccluderVisibility.Full, sight.VisibilityOf(post));
+    }
+
+    [Fact]
+    public void Other_targets_are_kept_in_sight_and_never_fade()
+    {
+        var wall = NewBlock(new(6, 0, -2), new(4, 2.5f, 0.3f));
+        var vase = NewBlock(new(0, 0, -1), new(1, 1.4f, 1));
+        play.StepFor(1);
+        Assert.Equal((1, 0), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
+        var partner = Objects.New("Partner").Transform;
+        partner.Position = new(6, 0, 0);
+        sight.OtherTargets.AddRange([partner, vase.Transform]);
+        play.StepFor(1.5f);
+        Assert.Equal((0, 1), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
     }
 
     [Fact]

@@ -134,6 +134,21 @@ public sealed class HoofprintTests : IDisposable
         Assert.Equal(smile, Objects.Find("Owner")!.Transform.FindBelow("mouth")!.LocalPosition.Y, 0.01f);
     }
 
+    [Fact]
+    public void Tansy_steps_beside_the_vase_that_she_has_found_and_then_looks_at_the_player()
+    {
+        Choose("Tansy");
+        Begin();
+        FollowPrints();
+        var vase = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
+        GoTo(vase - new Vector3(0, 0, 0.5f));                // where she would hide it
+        play.StepFor(1);
+        var offset = CharacterPosition - vase;
+        Assert.True(Math.Abs(offset.X) is > 0.6f and < 1.4f && Math.Abs(offset.Z) < 0.6f, $"Tansy is at {offset:0.0} from the vase");
+        play.StepUntil(() => IsRepairAnimationPlaying, seconds: 1);
+        Assert.InRange(Maths.Angle(Character!.SceneObject!.Transform.Forward, (Camera.Main!.Transform.Position - CharacterPosition).WithY(0)), 0, 30);
+    }
+
     /// <summary>If a tap hit Tansy while she is in front of the vase, she would stop and laugh.</summary>
     [Fact]
     public void Repeated_taps_on_the_vase_move_Tansy_to_it_even_when_she_hides_it()

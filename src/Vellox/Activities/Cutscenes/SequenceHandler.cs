@@ -35,6 +35,7 @@ public sealed class SequenceHandler : Component
     private readonly List<Tween> _tweens = [];
     private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon in the GatherUI, which fly to the NPC
     private VirtualCamera? _originalCamera;
+    private Staging? _staging;                              // that of the current camera
     private bool _isPlaying;                                // false if the sequence is not running, or if another SequenceHandler has started it
     private bool _isStageCovered;
 
@@ -55,14 +56,19 @@ public sealed class SequenceHandler : Component
 
     /// <summary>
     /// Sets the NPC that speaks, which is known only after it has been loaded. Fills all empty entries of <see cref="AnimatorParents"/>, and makes the cameras
-    /// follow the NPC.
+    /// show the NPC.
     /// </summary>
     public void SetSpeaker(SceneObject speaker)
     {
         for (int i = 0; i < _animatorParents.Count; i++)
             if (_animatorParents[i] == null) _animatorParents[i] = speaker;
-        foreach (var camera in _virtualCameras) camera?.Follow = speaker.Transform;
+        foreach (var camera in _virtualCameras)
+            if (camera?.Get<Staging>() is { } staging) staging.Partner = speaker.Transform;
+            else camera?.Follow = speaker.Transform;
     }
+
+    /// <summary>Whether one of the cameras has a <see cref="Staging"/>, which moves the player character to its position during the cutscene.</summary>
+    public bool IsStaged => _virtualCameras.Exists(static camera => camera?.Get<Staging>() is not null);
 
     // ---- Playback ----
 
@@ -131,6 +137,7 @@ public sealed class SequenceHandler : Component
     private void CleanUp()
     {
         _isPlaying = false;
+        _staging?.End();
         UpdateRunner.UpdateCallback -= UpdatePause;
         foreach (var tween in _tweens) tween.Kill();
         _tweens.Clear();
@@ -189,7 +196,10 @@ public sealed class SequenceHandler : Component
             action.OnActionCompleted();
             return;
         }
+        _staging?.End();
         cameras.SwitchTo(camera);
+        _staging = camera.Get<Staging>();
+        _staging?.Begin();
         // The blend starts in the next frame. Its duration is not known until then.
         action.After(0, () => action.CompleteAfter(cameras.GetActiveBlendDuration()));
     }

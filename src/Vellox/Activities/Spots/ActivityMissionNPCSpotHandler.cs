@@ -14,7 +14,6 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 {
     /// <summary>Seconds from the start of the conversation until the character turns to the NPC, and the duration of that turn.</summary>
     public const float SequenceDelayLookTime = 0.5f, SequenceLookDuration = 0.5f;
-    private const float SecondsBetweenWalkChecks = 0.1f;
 
     [Authored] private ActivityMissionNPCSpot? _npcSpot = null;
     [Authored] private SequenceHandler? _introSequence = null, _outroSequence = null;
@@ -151,7 +150,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     private void OnNPCSpotEntered(SceneObject? character, SceneObject? objectToLookAt)
     {
         if (_isUnderWay && !IsActivityStarted) return;
-        AdjustCharacter(character, objectToLookAt);
+        if ((IsActivityStarted ? OutroSequence : IntroSequence) is not { IsStaged: true }) AdjustCharacter(character, objectToLookAt);
         if (IsActivityStarted)
         {
             (IsActivityStarted, IsThanking) = (false, true);
@@ -160,22 +159,11 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         else OnMissionStarted();
     }
 
-    public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt)
+    /// <summary>Turns the character to the NPC. Not necessary for a cutscene with a <see cref="Staging"/>, which also moves the character.</summary>
+    public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt) => After(SequenceDelayLookTime, () =>
     {
-        if (character == null || objectToLookAt == null) return;
-        After(0, () =>                                      // wait until the cutscene has stopped the character
-        {
-            if (objectToLookAt != null) ConversationPose.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
-        });
-        After(SequenceDelayLookTime, Look);
-
-        void Look()
-        {
-            if (character == null || objectToLookAt == null) return;
-            if (ConversationPose.IsWalking) After(SecondsBetweenWalkChecks, Look);
-            else _turnTween = ConversationPose.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
-        }
-    }
+        if (character != null && objectToLookAt != null) _turnTween = character.Transform.TurnTowards(objectToLookAt.Transform.Position, SequenceLookDuration);
+    });
 
     protected virtual void OnMissionStarted()
     {

@@ -13,6 +13,7 @@ public sealed class Attention : Component
     private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
     private const float MaxAngle = 126;                     // degrees from straight ahead; an NPC does not turn its head to targets beyond this angle
     private const float SadLookTime = 2.2f;                 // seconds until a sad NPC looks at something else
+    private const float FaceDistance = 0.5f;                // metres from the middle of a character to its face
     private const float BrokenObjectHeight = 0.4f;          // metres from the ground to the middle of a broken object
 
     private static readonly AnimatorParameter _isSadParameter = new("IsSad");
@@ -48,6 +49,6 @@ public sealed class Attention : Component
             if ((Clock.Time - start) / SadLookTime % 2 >= 1) return Camera.Main?.Transform.Position;
             if (_brokenObject != null) return _brokenObject.Position + new Vector3(0, BrokenObjectHeight, 0);
         }
-        return companion != null ? companion.Position + new Vector3(0, Gaze.EyeHeight, 0) : null;
+        return companion != null ? companion.ToWorld(new(0, Gaze.EyeHeight, FaceDistance)) : null;
     }
 }

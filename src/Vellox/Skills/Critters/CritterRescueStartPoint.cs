@@ -19,7 +19,6 @@ namespace Kestry.Vellox.Skills
 
         protected override float SecondsToStart => SkillStartTime;
         protected override Vector3 LookTarget => (Spot?.Transform ?? Transform).Position;
-        protected override float Distance => Activities.ConversationPose.SideDistanceToSmallNpc;
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 

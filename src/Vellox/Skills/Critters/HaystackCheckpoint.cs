@@ -103,20 +103,10 @@ public sealed class HaystackCheckpoint : PathCheckpoint
         Vector3 from = guide.Transform.Position, offset = StuckPosition - from;
         var destination = from + offset.Normalized() * (offset.Length() - DistanceFromNPC);
         _npcSpotTransform.Position = destination;
-        if (CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
+        if (Outro is not { IsStaged: true } && CharacterUtilities.ActiveCharacter?.SceneObject is { } character)
         {
-            // Move the player character aside, because it could hide the two critters from the camera.
-            // Wait a frame, because the cutscene that starts now stops the character.
-            DelayCall.ByOneFrame(() =>
-            {
-                if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, destination);
-            });
             _orientTimer = new(this, OrientStartTime);
-            _orientTimer.Completed += timer =>
-            {
-                if (ConversationPose.IsWalking) timer.Start();
-                else ConversationPose.LookAt(destination, character.Transform, Camera.Main, OrientRotationTime);
-            };
+            _orientTimer.Completed += _ => character.Transform.TurnTowards(destination, OrientRotationTime);
             _orientTimer.Start();
         }
         if (_cameraFollowTargetTransform != null) _cameraFollowTargetTransform.Position = ((destination + StuckPosition) / 2) with { Y = _activity.CameraFollowPosition.Y };

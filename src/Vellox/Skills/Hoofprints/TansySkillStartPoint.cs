@@ -27,7 +27,6 @@ public sealed class TansySkillStartPoint : SkillStartPoint
     {
         (Spot as StartPointNPCSpot)?.Trotling = trotling;
         Place(trotling.Object, startPosition, npcPosition, npcRotation);
-        Sequence?.SetSpeaker(trotling.Object);
         trotling.SetSad(true, VaseContainer?.Transform);
     }
 

@@ -1,3 +1,4 @@
+using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Skills;
@@ -9,11 +10,19 @@ public sealed class VaseCheckpoint : PathCheckpoint
 {
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private VaseAnimator _vaseAnimator = null!;
+    /// <summary>Seconds in which the character steps aside and looks at the vase, before the vase is collected.</summary>
+    [Authored] private float _secondsToCollect = 0;
+
+    private StageTimer? _collectTimer;
 
     /// <summary>Raised when the character touches the vase, before the vase is animated. From then on, the player can no longer lose the reward.</summary>
     public event Action? Touched;
 
-    protected override void OnDisabled() => CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+    protected override void OnDisabled()
+    {
+        _collectTimer?.Dispose();
+        CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: false);
+    }
 
     public override void OnCollided()
     {
@@ -21,9 +30,20 @@ public sealed class VaseCheckpoint : PathCheckpoint
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // otherwise, another tap on the vase would send the character on while the animation plays
         Collider?.Enabled = false;
         Guard.Raise(Touched);
+        if (_secondsToCollect > 0)
+        {
+            _collectTimer = new(this, _secondsToCollect);
+            _collectTimer.Completed += _ => Collect();
+            _collectTimer.Start();
+        }
+        else Collect();
+        _sequenceHandler?.StartSequence();
+    }
+
+    private void Collect()
+    {
         _vaseAnimator.CollectAnimationCompleted += OnCollected;
         _vaseAnimator.PlayCollectedAnimation();
-        _sequenceHandler?.StartSequence();
     }
 
     private void OnCollected(VaseAnimator animator)
