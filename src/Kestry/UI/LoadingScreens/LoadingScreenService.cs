@@ -80,9 +80,9 @@ public sealed class LoadingScreenService : ILoadingScreensService
         {
             // Raise the events although no screen is shown. Code that waits for them, such as a journey to another location, could not continue otherwise.
             Log.Error($"The loading screen \"{_activeId}\" cannot be shown: its scene was not loaded, or no root object has an ILoadingScreen");
-            bool isHideAsked = _isHiding;
             Unload(() =>
             {
+                bool isHideAsked = _isHiding;
                 Guard.Raise(LoadingScreenShown, this, null);
                 if (isHideAsked) Guard.Raise(LoadingScreenHidden, this, null);
             });

@@ -193,6 +193,22 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
+    public void Scene_without_a_loading_screen_can_be_hidden_at_any_time()
+    {
+        _play.ExpectErrors();
+        var service = Service();
+        for (int frames = 0; frames < 8; frames++)           // hidden while the scene is loading, while it is unloading, and after that
+        {
+            service.ShowScreen("Empty");
+            _play.Step(frames);
+            service.HideScreen();
+            _play.StepFor(1);
+            Assert.Equal(["shown ", "hidden "], _events);
+            _events.Clear();
+        }
+    }
+
+    [Fact]
     public void LoadingScreenService_throws_if_another_loading_screen_is_already_shown()
     {
         var service = Service();
