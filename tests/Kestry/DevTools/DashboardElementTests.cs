@@ -53,6 +53,21 @@ public sealed class DashboardElementTests : IDisposable
     }
 
     [Fact]
+    public void Button_that_is_loaded_again_no_longer_calls_its_old_handlers()
+    {
+        int clicks = 0;
+        var button = (ButtonContentElement)Show("Example Content Elements")[2];
+        var parent = button.CreatedObject!.Transform.Parent!;
+        button.OnClick += () => clicks++;
+        button.UnloadElement();
+        button.LoadElement(parent);
+        _play.Step(5);
+        button.OnClick += () => clicks++;
+        _play.Hand.Tap(Play.PointOf(button.CreatedObject!));
+        Assert.Equal(1, clicks);
+    }
+
+    [Fact]
     public void Scene_object_editor_changes_the_strings_of_selected_component_types()
     {
         var sign = Objects.New("Sign").Add<Sign>();

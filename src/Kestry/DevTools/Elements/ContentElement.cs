@@ -7,6 +7,7 @@ public interface IContentElement
     /// <summary>Null until it is loaded.</summary>
     SceneObject? CreatedObject { get; }
     void LoadElement(Transform targetParent);
+    /// <summary>Destroys the control and removes the handlers of the element's events. Add them again if you load the element again.</summary>
     void UnloadElement();
 }
 
@@ -86,6 +87,12 @@ public sealed class ButtonContentElement : ContentElement
         label = button?.Object.InChildren<Text>(inactive: true);
         button?.Click.Add(() => Guard.Raise(OnClick));
         return button is not null;
+    }
+
+    public override void UnloadElement()
+    {
+        base.UnloadElement();
+        OnClick = null;
     }
 }
 
