@@ -147,9 +147,7 @@ public class TextArea : Component
         _advance += WordSpacing + width + (isBold ? BoldTextOffset.X : 0);
         TextMeshes.Add(shown);
         if (label.Material is not { } material) return;
-        material.Color = LetterColor;
-        if (ClippingTextMeshShader is not { } shader) return;
-        Clip(material, shader);
+        if (ClippingTextMeshShader is { } shader) Clip(material, shader);
         material.Color = LetterColor;
     }
 
