@@ -227,7 +227,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var size = Display.Main.RenderingSize;
         const float depth = 1e4f;
         var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / depth, 0, -1, -1, 0, 1);
-        visibleSet.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
+        visibleSet.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isOrthographic: true);
         if (visibleSet.Batches.Length == 0) return;
         Screen.Begin();
         GpuTarget.ClearDepth();

@@ -27,6 +27,8 @@ internal sealed class Shadows
     public int Casters => staticCasters + movingCasters;
 
     /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
+    /// <param name="size">Width and height of the shadow map in pixels.</param>
+    /// <param name="interval">The shadows of moving objects are only redrawn once in this number of frames.</param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, KeepInSight? sight)
     {
@@ -37,7 +39,7 @@ internal sealed class Shadows
             combinedMap?.Dispose();
             (staticMap, combinedMap, lastKey) = (new(size, size, hasColor: false), null, null);
         }
-        var direction = lighting.SunDirection.Normalized();
+        var direction = lighting.SunDirection.Normalized();  // from the ground to the sun
         var center = FindFocus(camera);
         // Reuse the last centre while the camera is near it. Otherwise each redrawn map would be slightly shifted, and the edges of all shadows would flicker.
         if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
@@ -46,7 +48,7 @@ internal sealed class Shadows
         {
             lastKey = key;
             SunViewProjection = ViewProjection(center, direction, lighting.ShadowRange + Margin);
-            visibleSet.Gather(RenderPass.StaticShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, fading: fading);
+            visibleSet.Gather(RenderPass.StaticShadows, SunViewProjection, center, direction, camera.CullingMask, isOrthographic: true, fading: fading);
             staticCasters = visibleSet.Items.Length;
             staticMap.Begin();
             GpuTarget.Clear(Color.White);
@@ -55,7 +57,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, sight: sight, fading: fading);
+        visibleSet.Gather(RenderPass.DynamicShadows, SunViewProjection, center, direction, camera.CullingMask, isOrthographic: true, cameraViewProjection: cameraViewProjection, sight: sight, fading: fading);
         movingCasters = visibleSet.Items.Length;
         Map = staticMap.Depth;
         if (visibleSet.Batches.Length == 0) return;
@@ -126,6 +128,7 @@ internal sealed class Shadows
         {
             _ = renderer.WorldBounds;                       // read before HasStaticShadow, because reading WorldBounds also detects whether the object has moved
             if (!renderer.HasStaticShadow) continue;
+            // An object that keeps its base, such as a building, is only cut away for the camera, and still casts its full shadow.
             if (sight?.VisibilityOf(renderer) is { Opacity: < 1, KeepsBase: false }) fading.Add(renderer);
             else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }

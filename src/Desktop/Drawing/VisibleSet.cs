@@ -45,14 +45,14 @@ internal sealed class VisibleSet
     public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Visibility)> Items => items.AsSpan(0, itemCount);
 
     /// <param name="direction">The viewing direction of the camera. For shadows, the direction to the sun.</param>
-    /// <param name="isFlat">True to measure distances only along this direction, as for an orthographic camera.</param>
+    /// <param name="isOrthographic">True to measure distances only along this direction, as for an orthographic camera.</param>
     /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
     /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
     /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
     /// <param name="sight">Determines which objects become transparent because they hide the camera's target.</param>
     /// <param name="fading">Static objects that become transparent because they hide the camera's target. Their shadows fade, so they are drawn with the moving
     /// objects.</param>
-    public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isFlat, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
+    public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isOrthographic, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
         KeepInSight? sight = null, HashSet<Renderer>? fading = null)
     {
         Number = ++lastNumber;
@@ -71,7 +71,7 @@ internal sealed class VisibleSet
             {
                 if (renderer is SkinnedRenderer) bounds.Size *= SkinBoundsScale;
                 if (!frustum.Sees(bounds) || cameraViewProjection is not null && !cameraFrustum.Sees(WithShadow(bounds, direction))) continue;
-                distance = isFlat ? Vector3.Dot(bounds.Center - eye, direction) : Vector3.Distance(bounds.Center, eye);
+                distance = isOrthographic ? Vector3.Dot(bounds.Center - eye, direction) : Vector3.Distance(bounds.Center, eye);
                 end = distance + bounds.Size.Length() / 2;
                 if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
                 if (sight is not null) visibility = sight.VisibilityOf(renderer);

@@ -3,7 +3,7 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>Writes files on another thread, in the order of the calls, so that no frame waits for the disk.</summary>
-/// <remarks>Failed writes are repeated until they succeed, and one last time when the program quits.</remarks>
+/// <remarks>Failed writes are repeated until they succeed. When the program quits, they are only repeated for about a second.</remarks>
 public static class Scribe
 {
     /// <summary>Writes the data of a file. An example is <see cref="SafeFile.WriteWithBackup"/>.</summary>
@@ -79,6 +79,7 @@ public static class Scribe
         if (retryTime <= Clock.UnscaledTime) Begin();
     }
 
+    /// <summary>Calls all methods that were passed to <see cref="SaveSoon"/>, and saves the preferences.</summary>
     internal static void Gather()
     {
         nextSaveTime = Clock.UnscaledTime + SaveInterval;
@@ -99,6 +100,7 @@ public static class Scribe
         Begin();
     }
 
+    /// <summary>Starts to write the pending files on another thread, unless it is already writing.</summary>
     private static void Begin()
     {
         retryTime = null;
@@ -128,8 +130,9 @@ public static class Scribe
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
                 {
                     failed.Add(write);
-                    // Stop when the disk is full, even if a smaller file might still fit. Later files can depend on earlier ones: a gift must not be marked as
-                    // given if the file that contains it is missing.
+                    // Most errors only concern this file, for example because another program has locked it. So continue with the other files.
+                    // But stop when the disk is full, even if a smaller file might still fit. Later files can depend on earlier ones: a gift must not be marked
+                    // as given if the file that contains it is missing.
                     hasSpace = !diskFullCodes.Contains(e.HResult);
                 }
                 catch (Exception e)

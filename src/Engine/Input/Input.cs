@@ -67,6 +67,7 @@ public static class Input
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
         for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        // TapSeries.Begin returns null if the tap has to be ignored, for example because a new button has appeared under the finger since the last tap.
         if (MousePressed(0) && TapSeries.Begin(MouseId, MousePosition) is null) buttons[0] = false;
         if (MouseHeld(0)) TapSeries.Follow(MouseId, MousePosition);
         CopyKeys(keys, previousKeys);

@@ -26,7 +26,7 @@ public static class Objects
         if (parent is null)
         {
             made.MoveTo(Scene.Active);
-            made.UpdateActiveState(Scene.Active.WakesNewOnes);
+            made.UpdateActiveState(Scene.Active.WakesNewOnes);  // false while the last objects of the scene are being destroyed
         }
         else made.Transform.SetParent(parent, keepWorld);
     }
@@ -76,6 +76,9 @@ public static class Objects
     /// Only members with [Authored] are copied. All others have the same values as in a new object. <c>OnWake</c> and <c>OnEnabled</c> of an active copy are
     /// called before this method returns.
     /// </remarks>
+    /// <param name="keepWorld">
+    /// If true, the local position, rotation and scale of the original are used in world space. If false, they are relative to the parent.
+    /// </param>
     /// <param name="expression">Filled in by the compiler, for the error message if there is nothing to copy.</param>
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string expression = "") where T : EngineObject =>
         Copier.Copy(original, expression, made => Enter(made, parent, keepWorld));
@@ -96,6 +99,7 @@ public static class Objects
     {
         if (EngineObject.IsMissing(o)) return;
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform.");
+        // An asset belongs to no scene, so its delay is in unscaled time.
         scheduled.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
     }
 

@@ -207,6 +207,7 @@ public class Transform : Component
     public IReadOnlyList<Transform> Children => children;
 
     /// <summary>Null moves the object to the top level of its scene.</summary>
+    /// <param name="keepWorld">If true, the object stays where it is in world space. If false, it keeps its local position, rotation and scale.</param>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
         ThrowIfGone();

@@ -12,14 +12,14 @@ internal static class PersistedCooldown
     }
 
     /// <summary>Returns the saved end of the cooldown. If it is missing or unreadable, the cooldown counts as over.</summary>
-    /// <param name="duration">Maximum number of seconds that the cooldown can still last. 0 for no limit.</param>
-    public static DateTime Load(string key, double duration)
+    /// <param name="maxSeconds">Maximum number of seconds that the cooldown can still last. 0 for no limit.</param>
+    public static DateTime Load(string key, double maxSeconds)
     {
         if (SaveManager.IsInstanceNull) return default;
         if (!DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var end)) return Clock.UtcNow;
         // If the saved end is later than this, the device's clock was wrong when the end was saved.
-        var latest = Clock.UtcNow.AddSeconds(duration);
-        if (end <= latest || duration <= 0) return end;
+        var latest = Clock.UtcNow.AddSeconds(maxSeconds);
+        if (end <= latest || maxSeconds <= 0) return end;
         Save(key, latest);
         return latest;
     }

@@ -3,6 +3,7 @@ namespace Kestry.Vellox.Activities;
 /// <summary>Something that the player can do in a stage, such as a quest or a minigame.</summary>
 public interface IActivity
 {
+    /// <summary>True from the start of the activity until its end.</summary>
     bool IsActive { get; set; }
     /// <summary>Releases everything that the activity uses. Called when the player leaves the stage.</summary>
     void CleanupActivity();

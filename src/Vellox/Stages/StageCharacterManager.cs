@@ -282,6 +282,7 @@ public sealed class StageCharacterManager
 
     // ---- Probes ----
 
+    /// <summary>Lets the probes of the stage follow the active character, so that the objects near this character are loaded.</summary>
     public void AttachProbesToActiveCharacter()
     {
         if (GetActiveCharacterTransform() is { } active) AttachProbes(active, initialProbeSet: false);

@@ -10,13 +10,14 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     private sealed record Entry(string Text, Color Color, bool IsUserProperty, Dictionary<string, string>? Parameters);
 
     private const float Width = 900, Height = 600, CollapsedHeight = 120, ButtonWidth = 100, ReferenceHeight = 768;
-    private const string ShowParametersKey = "TelemetryConsole.ShowParameters", ShowUserPropertiesKey = "TelemetryConsole.ShowUserProperties", PlatformName = "GooglePlay";
+    private const string ShowParametersKey = "TelemetryConsole.ShowParameters", ShowUserPropertiesKey = "TelemetryConsole.ShowUserProperties";
+    private const string PlatformName = "GooglePlay";        // in the subject of the email, also on other platforms
 
     private readonly List<Entry> _entries = [];
     private readonly HashSet<string> _names = [];
     private Rect _window = new(62, 84, Width, Height);
     private Vector2 _scroll;
-    private bool _isCollapsed, _showUserProperties = true;
+    private bool _isCollapsed, _showUserProperties = true;   // the saved choice is not read: user properties are visible again after each start of the app
 
     protected override void OnWake()
     {
@@ -38,6 +39,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
         OnEventLoaded(name, parameters, isWhitelisted);
     }
 
+    /// <summary>Called at the start of the app for each event name that was collected in earlier sessions.</summary>
     public void OnEventLoaded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => Add(new(name, isWhitelisted ? Color.White : new Color(1, 0.3f, 0.3f), false, parameters));
     public void OnTimedEventStarted(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
     public void OnTimedEventEnded(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => OnEventLogged(name, parameters, isWhitelisted);
@@ -56,6 +58,7 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     {
         if (!KestryTelemetry.IsConsoleEnabled) return;
         Gui.Matrix = Matrix4x4.CreateScale(Display.Main.RenderingSize.Y / ReferenceHeight);
+        // Both numbers in the title count the names of events: an event that is logged several times counts once.
         _window = Gui.Window(0, _window with { Height = _isCollapsed ? CollapsedHeight : Height }, DrawContent, $"Telemetry Events  Total No Events: {KestryTelemetry.GetTotalEventCounts()}  Event count for Current Session: {_names.Count}");
     }
 
@@ -95,11 +98,12 @@ public sealed class TelemetryConsole : Component, IEventHandler, ISavedEventHand
     }
 
     /// <summary>Sends the names of all collected events by email.</summary>
-    /// <param name="isQaEmail">If true, each name is followed by "(1)" if the event ignores whitelists, otherwise by "(0)".</param>
+    /// <param name="isQaEmail">If true, each name is followed by "(1)" if the event was logged with "ignoreWhitelist", otherwise by "(0)".</param>
     public static void SendEmail(bool isQaEmail)
     {
         var body = new StringBuilder();
         foreach (DictionaryEntry entry in KestryTelemetry.TelemetryEventNames) body.AppendLine(isQaEmail ? $"{entry.Key}({entry.Value})" : (string)entry.Key);
-        EmailManager.SendEmail(KestryTelemetry.EmailRecipient, $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}", body.ToString(), false, null, null, null, false);
+        EmailManager.SendEmail(KestryTelemetry.EmailRecipient, $"Telemetry Event Names - {KestryTelemetry.AppName} - {PlatformName}", body.ToString(),
+            hasAttachment: false, attachmentPath: null, attachmentName: null, attachmentMimeType: null, isHtml: false);
     }
 }

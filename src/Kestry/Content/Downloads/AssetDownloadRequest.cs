@@ -48,6 +48,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     /// <summary>Creates another request of the same type, without event handlers.</summary>
     public AssetDownloadRequest Clone() => Clone(RelativePath);
+    /// <summary>Creates a request of the same type for another file. Copies nothing else from this request.</summary>
     public abstract AssetDownloadRequest Clone(string relativePath);
 
     // ---- State ----

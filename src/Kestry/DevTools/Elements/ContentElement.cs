@@ -19,6 +19,7 @@ public interface IContentElement<T>
 }
 
 /// <summary>A tab that creates UI elements by code. It can also have a template for other parts of its content.</summary>
+/// <remarks>Despite its name, this interface does not affect the layout. It only lets other code read the elements.</remarks>
 public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }

@@ -9,8 +9,10 @@ public interface ILogger
 
 public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
 
-/// <summary>The framework's log. The tags of a message name the part of the program that has logged it.</summary>
-/// <remarks>Only errors and exceptions are logged. The methods for other messages do nothing: they are meant for builds with a more detailed log.</remarks>
+/// <summary>The framework's log. The tags of a message name the part of the program that has logged it, separated by spaces, commas or semicolons.</summary>
+/// <remarks>
+/// Only errors and exceptions are logged. The methods for other messages do nothing, except that they also throw an exception if a format string is invalid.
+/// </remarks>
 public static class Tracewell
 {
     public const string DefaultTag = "DEFAULT";
@@ -23,7 +25,7 @@ public static class Tracewell
         NativeLogger = null;
     };
 
-    /// <summary>Subscribing the same handler twice has no effect.</summary>
+    /// <summary>Raised for each logged error and exception. Subscribing the same handler twice has no effect.</summary>
     public static event TracewellLog TracewellLogger
     {
         add => s_tracewellLogger = s_tracewellLogger - value + value;

@@ -12,13 +12,14 @@ public static class DelayCall
     private static readonly List<TimeDelayedCall> s_timeDelayedCalls = new(DefaultQueueSize);
     private static readonly UpdateDelegate s_timedCallsUpdate = TimedCallsUpdate, s_invokeDelayedCalls = InvokeDelayedCalls;
     private static bool s_timedCallsUpdateSubscribed, s_delayedSubscribed;
+    // New calls are added to the first list. Each update runs the calls in the second list, and then swaps the lists.
     private static List<DelayedDelegate> s_queuedDelayedInvoke = [], s_delayedInvoke = [];
     private static ushort s_nextID;
 
     private struct TimeDelayedCall
     {
         public float SecondsRemaining;
-        public bool IsComplete;
+        public bool IsComplete;                              // also true for a cancelled call; a new call can then reuse this entry
         public int ID;
         public string Tag;
         public DelayedDelegate? Callback;
@@ -138,6 +139,7 @@ public static class DelayCall
             }
             catch (Exception e)
             {
+                // "[Non-Debug Build]" stands for the name of the call, which is not stored.
                 Log.Error("Unable to invoke delayed call '[Non-Debug Build]' as an exception was thrown");
                 Log.Exception(e, call.Callback?.Target);
             }

@@ -28,7 +28,7 @@ public abstract class AdWrapper
     private const string ShownTodayKey = "AdsShownTodayCount", FirstShownKey = "FirstShownDailyAd";
     private const int HoursPerDay = 24;
 
-    private readonly Dictionary<string, double> _lastShownTimes = [];      // by location
+    private readonly Dictionary<string, double> _lastRequestTimes = [];    // by location
     private readonly Dictionary<AdConfig.AdEntry, eCacheStatus> _cache = [];
     private double _initializationTime;
     private bool _isFirstLaunch = true, _isUpdatedFromServer;
@@ -231,7 +231,7 @@ public abstract class AdWrapper
     public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attempt, string location) => entry.PaidFrequency != 0 && attempt % entry.PaidFrequency == 0;
 
     public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
-        !_lastShownTimes.TryGetValue(entry.Location ?? "", out double lastTime) || AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
+        !_lastRequestTimes.TryGetValue(entry.Location ?? "", out double lastTime) || AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
 
     private List<AdConfig.AdEntry> EntriesOf(string location) => [.. (Configuration?.Locations ?? []).Where(entry => entry.Enabled && entry.Location == location)];
 
@@ -302,8 +302,9 @@ public abstract class AdWrapper
             {
                 if (!isReady || !Guard.Run(Display)) Guard.Raise(callback, false);
             }, null);
+        // The minimum time between two ads starts with the request, even if no ad appears. So a service without ads is not asked again on each visit.
         foreach (var entry in sortedAds)
-            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShownTimes[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
+            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastRequestTimes[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
 
         void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration.TestModeEnabled);
     }

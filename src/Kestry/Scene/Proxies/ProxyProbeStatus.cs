@@ -17,6 +17,7 @@ public record struct ProxyProbeStatus
     public readonly bool IsLoaded => (TotalCount > 0 || IsEmpty) && ActiveCount == ExpectedActiveCount && LoadedCount == ExpectedLoadedCount;
 }
 
+/// <summary>A component that loads the objects near it. The probes of a stage follow the player character.</summary>
 public interface IProxyProbe
 {
     ProxyProbeStatus Status { get; }

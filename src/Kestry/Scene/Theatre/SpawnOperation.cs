@@ -3,7 +3,7 @@ using Kestry.Utilities;
 
 namespace Kestry.Theatre;
 
-/// <summary>Where to place an object, in world space.</summary>
+/// <summary>Where to place an existing object, in world space.</summary>
 [Known]
 public struct SpawnSettings
 {
@@ -11,6 +11,7 @@ public struct SpawnSettings
     [Authored] private Vector3 _position;
     [Authored] private Quaternion _rotation;
 
+    /// <summary>Ignored by <see cref="SpawnOperation"/>: the object keeps its parent.</summary>
     public Transform? Parent { readonly get => _parent; set => _parent = value; }
     public Vector3 Position { readonly get => _position; set => _position = value; }
     public Quaternion Rotation { readonly get => _rotation; set => _rotation = value; }
@@ -26,9 +27,12 @@ public interface ISpawnOperation
 {
     event Action<ISpawnOperation>? Completed;
     void Add(IProxyProbe probe);
+    /// <summary>Moves an existing object. Does not create one.</summary>
     void Spawn(Transform subject, SpawnSettings settings);
 }
 
+/// <summary>An object that can appear and disappear.</summary>
+/// <remarks>Not used by this app.</remarks>
 public interface ISpawnable<out T>
 {
     event Action<T>? Despawned;
@@ -37,7 +41,7 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>Moves an object to a given position as soon as other objects have been loaded.</summary>
+/// <summary>Moves an existing object, such as a character, as soon as the surroundings have been loaded. Each probe loads the objects near it.</summary>
 /// <remarks>Not used by this app. If several probes were added, the object is moved when the first of them has loaded its objects.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
@@ -59,7 +63,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         foreach (var element in elements) element?.Dispose();
     }
 
-    /// <summary>Makes the operation wait for the objects near this probe. Afterwards, the probe is moved to the origin of the world.</summary>
+    /// <summary>Makes the operation wait for the objects near this probe. At the end, the probe itself is moved to the origin of the world.</summary>
     public virtual void Add(IProxyProbe probe)
     {
         ArgumentNullException.ThrowIfNull(probe);

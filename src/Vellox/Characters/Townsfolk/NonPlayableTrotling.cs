@@ -4,6 +4,7 @@ using Kestry.Triggers.Behaviours;
 namespace Kestry.Vellox.Trotlings;
 
 /// <summary>An NPC that stands or sits somewhere, and greets the player character when it comes near.</summary>
+/// <remarks>In the names of members, an anchor is a seat. The greeting is in <c>NonPlayableTrotling.Greeting.cs</c>.</remarks>
 public sealed partial class NonPlayableTrotling : Component
 {
     private const float SeatSearchInterval = 0.5f, SeatSearchRadius = 0.5f;
@@ -21,7 +22,7 @@ public sealed partial class NonPlayableTrotling : Component
     private TrotlingSpeech? _speech;
     private TrotlingPoseType _idlePose;
     private bool _playIdlePoseOnEnabled, _isLookingForAnchor;
-    private AnimatorParameter? _anchorTrigger;
+    private AnimatorParameter? _anchorTrigger;               // starts the animation for sitting down on the current seat
     private double _nextSeatSearchTime;
 
     // ---- Configuration ----
@@ -49,6 +50,7 @@ public sealed partial class NonPlayableTrotling : Component
     }
 
     /// <summary>Sets the idle pose. The pose is kept and applied again each time the NPC is enabled.</summary>
+    /// <remarks>Each NPC gets only one pose. A second one would not end the search for a seat.</remarks>
     public void SetPose(TrotlingPoseType pose)
     {
         if (pose is TrotlingPoseType.Anchored)
@@ -70,7 +72,7 @@ public sealed partial class NonPlayableTrotling : Component
     {
         if (_trigger != null) _trigger.Entered += OnEntered;
         if (_playIdlePoseOnEnabled) _animator?.SetIdle(_idlePose);
-        else if (_anchorTrigger is { } trigger) _animator?.SetTrigger(trigger);
+        else if (_anchorTrigger is { } sitDown) _animator?.SetTrigger(sitDown);
         if (_speech is { IsAudible: true }) _animator?.StartSpeaking();
     }
 
@@ -81,7 +83,7 @@ public sealed partial class NonPlayableTrotling : Component
 
     protected override void Update()
     {
-        _speech?.DetectCancellation();
+        _speech?.DetectCancellation();                       // calls OnSpeechStopped if other code has cancelled the voiceover
         if (_isLookingForAnchor && Clock.Time >= _nextSeatSearchTime) TryAnchoring();
     }
     protected override void OnDestroyed() => ReleaseSpeech();
@@ -106,7 +108,7 @@ public sealed partial class NonPlayableTrotling : Component
             _isLookingForAnchor = false;
             seat.Destroyed -= EnableAnchorSearch;
             seat.Destroyed += EnableAnchorSearch;
-            if (_anchorTrigger is { } trigger) _animator?.SetTrigger(trigger);
+            if (_anchorTrigger is { } sitDown) _animator?.SetTrigger(sitDown);
             return;
         }
     }

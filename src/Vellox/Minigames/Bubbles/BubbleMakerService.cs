@@ -11,10 +11,12 @@ public sealed class BubbleMakerTags(string value) : Tag(value)
     public static readonly BubbleMakerTags BubbleMachine = new("BubbleMachine");
 }
 
-/// <summary>Configuration and save data of the bubble machines in a stage.</summary>
+/// <summary>Configuration and save data of the bubble machines in a stage. Some names call a bubble machine a bubble maker.</summary>
 public interface IBubbleMakerService : IActivityService
 {
-    /// <summary>Seconds. After an activity, the cooldown lasts this long plus <see cref="ActivityLength"/>.</summary>
+    /// <summary>
+    /// Seconds. The cooldown of a machine begins at the end of its activity, and lasts this long plus <see cref="ActivityLength"/>.
+    /// </summary>
     float ActivityCooldown { get; }
     float ActivityLength { get; }
     int BubblesPerShimmerDrop { get; }
@@ -23,10 +25,12 @@ public interface IBubbleMakerService : IActivityService
     bool SaveManagerAvailable { get; }
     /// <summary>How many shimmers fall out each time the player has popped <see cref="BubblesPerShimmerDrop"/> bubbles.</summary>
     int ShimmerPerBubble { get; }
+    /// <param name="dateTime">Time in UTC at which the machine can be started again.</param>
     void SaveReactivationTime(int bubbleMakerID, DateTime dateTime);
     DateTime LoadReactivationTime(int bubbleMakerID);
 }
 
+/// <summary>The meaning of each value is described in <see cref="IBubbleMakerService"/>.</summary>
 public sealed class BubbleMakerConfiguration : ActivityConfiguration
 {
     public override string Key => "BubbleMaker";
@@ -72,7 +76,7 @@ public sealed class BubbleMakerService : IBubbleMakerService
     public bool SaveManagerAvailable => !SaveManager.IsInstanceNull;
 
     public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) => PersistedCooldown.Save(KeyOf(bubbleMakerID), dateTime);
-    public DateTime LoadReactivationTime(int bubbleMakerID) => PersistedCooldown.Load(KeyOf(bubbleMakerID), ActivityCooldown + ActivityLength);
+    public DateTime LoadReactivationTime(int bubbleMakerID) => PersistedCooldown.Load(KeyOf(bubbleMakerID), maxSeconds: ActivityCooldown + ActivityLength);
 
     private static string KeyOf(int bubbleMakerID) => $"{ReactivationTimeKey}_{bubbleMakerID}";
 

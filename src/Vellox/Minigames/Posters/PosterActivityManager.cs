@@ -9,6 +9,7 @@ using static Kestry.Vellox.Telemetry.EventTelemetry;
 namespace Kestry.Vellox.Minigames.Posters;
 
 /// <summary>Counts the coloured posters and grants shimmer for each of them once. After some hours, all posters are reset to pencil drawings.</summary>
+/// <remarks>In the names of members, a coloured poster is called painted or graffitied.</remarks>
 public sealed class PosterActivityManager : IActivityPassive
 {
     /// <summary>The shimmers from a poster hover in front of it for this many seconds before they are collected automatically.</summary>
@@ -30,7 +31,8 @@ public sealed class PosterActivityManager : IActivityPassive
     {
         if (_activitiesService is { } activities)
         {
-            activities.AddActivity("PosterActivity", this);  // a second ID: MinigamesFeature also adds the activity under the name of this class
+            // The app does not use this ID. The tutorial finds the posters by the name of this class, under which MinigamesFeature adds them again.
+            activities.AddActivity("PosterActivity", this);
             activities.MissionStarted += DisableActivity;
             activities.MissionEnded += EnableActivity;
         }
@@ -48,6 +50,7 @@ public sealed class PosterActivityManager : IActivityPassive
     public int PostersGraffitied { get; private set; }
     /// <summary>Number of posters in the stage. There may be more pictures than posters, since each visit shows a different selection.</summary>
     public int TotalPosters { get; set; }
+    /// <summary>Always false, because colouring posters has no beginning and no end.</summary>
     public bool IsActive { get; set; }
     public bool IsEnabled { get; private set; } = true;
     public bool IsVisible { get; private set; } = true;
@@ -68,15 +71,18 @@ public sealed class PosterActivityManager : IActivityPassive
 
     // ---- Colouring ----
 
+    /// <summary>Grants shimmer for a poster and saves that it is coloured. Must only be called once for each poster.</summary>
     public void OnPosterTapped(PosterInteractable poster)
     {
         if (_posterService is not { } service) return;
         GrantShimmer(poster, service);
+        // All posters are reset when this number of hours has passed since the first one was coloured.
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
         _paintedPictures.Add(poster.ImageName);
         service.SavePaintedPosters(_paintedPictures);
+        // Telemetry counts each coloured poster as a completed activity.
         InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
         Guard.Raise(ActivityCompleted);
     }

@@ -5,6 +5,7 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Minigames.Posters;
 
 /// <summary>A pencil drawing on a wall. It glitters until a tap colours it.</summary>
+/// <remarks>In the names of members, colouring is also called spraying, and a coloured poster is called graffitied.</remarks>
 public sealed class PosterInteractable : Component, ITouchable
 {
     private const string PosterLayer = "Default";
@@ -13,6 +14,7 @@ public sealed class PosterInteractable : Component, ITouchable
 
     [Authored] private Renderer? _posterRenderer = null;
     [Authored] private SceneObject? _shineFX = null;
+    /// <summary>The sound that is played when the poster is coloured.</summary>
     [Authored] private AudioClip? _posterFXSFX = null;
     /// <summary>Distance in metres between the poster and the area in which shimmer appears.</summary>
     [Authored] private float _shimmerSpawnOffset = 0.5f;
@@ -94,14 +96,20 @@ public sealed class PosterInteractable : Component, ITouchable
         if (!_isInteractable || Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
-            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.Colour);
+            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.ColourOnce);
     }
 
-    private void Colour()
+    private void ColourOnce()
     {
         if (!IsGraffitied) SprayPoster(useFX: true);
     }
 
+    /// <summary>Colours the poster, and raises <see cref="Tapped"/> even if it was not tapped.</summary>
+    /// <remarks>
+    /// To restore a poster that was coloured on an earlier visit, call this method before <see cref="SetManager"/>. Otherwise the player would receive the
+    /// shimmer for this poster again.
+    /// </remarks>
+    /// <param name="useFX">Whether to play the sound and the particle effect.</param>
     public void SprayPoster(bool useFX)
     {
         IsGraffitied = true;

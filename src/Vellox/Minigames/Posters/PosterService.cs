@@ -7,6 +7,7 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Minigames.Posters;
 
 /// <summary>Configuration and save data of the posters in a stage.</summary>
+/// <remarks>In the names of members, a coloured poster is called painted or graffitied.</remarks>
 public interface IPosterService : IActivityService
 {
     int ShimmerPerPoster { get; }
@@ -112,7 +113,7 @@ public sealed class PosterService : IPosterService
     }
 
     public void SaveRefreshTime(DateTime dateTime) => PersistedCooldown.Save(RefreshTimeKey, dateTime);
-    public DateTime LoadRefreshTime() => PersistedCooldown.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
+    public DateTime LoadRefreshTime() => PersistedCooldown.Load(RefreshTimeKey, maxSeconds: ShimmerRefreshTime * SecondsPerHour);
 
     public void Dispose()
     {

@@ -46,6 +46,6 @@ public sealed class PosterSpawner : LayoutSpawner
         if (manager.IsPainted(picture.Name)) poster.SprayPoster(useFX: false);
         else poster.SetPosterTexture(picture.Pencil);
         if (picture.Puff is { } puff) poster.PosterFX = Objects.Copy(puff, poster.Transform).Get<ParticleSystem>();
-        poster.SetManager(manager);
+        poster.SetManager(manager);                          // after SprayPoster, so that restoring a coloured poster grants no shimmer
     }
 }

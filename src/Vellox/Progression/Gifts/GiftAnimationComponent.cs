@@ -41,7 +41,7 @@ public sealed class GiftAnimationComponent : Component
         if (Meter is { } meter)
         {
             Transform.Position = meter.GiftIcon.Position.WithZ(Transform.Position.Z);
-            meter.LendGiftIcon(clip.Length);
+            meter.LendGiftIcon(clip.Length);                 // hides the gift icon in the shimmer bar, because this gift takes its place
         }
         CoreServices.Get<IAudioService>()?.PlayMusic(_giftJingle, crossFade: true, volume: 1, playOneShot: true, timeSamples: 0);
         return clip.Length;
@@ -64,6 +64,7 @@ public sealed class GiftAnimationComponent : Component
         if (_giftAnimator != null) _tween = _giftAnimator.Transform.ShakeRotation(ShakeDuration, s_shakeStrength);
     }
 
+    /// <summary>Plays the animation and the sound for a tap on the gift.</summary>
     /// <param name="index">The number of previous taps.</param>
     public void PlayAnimation(int index)
     {
@@ -88,6 +89,7 @@ public sealed class GiftAnimationComponent : Component
     public void PlayGiftCollectedSFX() => PlaySFX(_giftCollectedSFX);
 
     /// <summary>Plays the voiceover that explains what the items are for.</summary>
+    /// <param name="track">The feature that the items are for, such as <see cref="GiftCollectionCharacterUI.MoveTrack"/>.</param>
     public void PlayCollectedVoiceover(string track) => VoiceoverManager.Instance.Play(track == GiftCollectionCharacterUI.MoveTrack ? _moveCollectedVO : _decorCollectedVO);
 
     // ---- Rays ----

@@ -2,7 +2,7 @@ using Kestry.Extensions;
 
 namespace Kestry.Vellox.Rendering;
 
-/// <summary>One of the meshes around which an <see cref="OutlineEffect"/> draws an outline.</summary>
+/// <summary>One of the meshes around which an <see cref="OutlineEffect"/> draws an outline, and the component that renders this mesh.</summary>
 [Known]
 public sealed class OutlineRenderer
 {
@@ -12,6 +12,7 @@ public sealed class OutlineRenderer
     public MeshFilter? MeshFilter { get => _meshFilter; set => _meshFilter = value; }
     public MeshRenderer? MeshRenderer { get => _meshRenderer; set => _meshRenderer = value; }
 
+    /// <summary>Null if there is no mesh, or if it has been destroyed.</summary>
     internal Mesh? Mesh => _meshFilter != null && _meshFilter.SharedMesh is { } mesh && mesh != null ? mesh : null;
 }
 
@@ -33,7 +34,7 @@ public sealed class OutlineEffect : Component
 
     protected override void OnStart()
     {
-        // The renderer reads the directions in which the outline expands from Uv4.
+        // The shader of the outline reads from Uv4 in which direction each vertex has to be moved.
         foreach (var part in _renderers)
             if (part.Mesh is { } mesh && _appliedOutlineMeshes.Add(mesh) && mesh.Uv4.Length != mesh.VertexCount) mesh.Uv4 = CreateSmoothedNormals(mesh);
         if (_colors.Count > 0) return;
@@ -43,6 +44,7 @@ public sealed class OutlineEffect : Component
 
     protected override void OnDestroyed() => _colorShift?.Kill();
 
+    /// <summary>Shows or hides the outline.</summary>
     public void SetStatus(bool isEnabled)
     {
         if (_isEnabled == isEnabled) return;

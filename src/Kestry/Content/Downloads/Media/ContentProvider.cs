@@ -6,15 +6,16 @@ using Kestry.Hardware;
 
 namespace Kestry.Downloads;
 
-/// <summary>Downloads images and videos one after another, and keeps them on this device.</summary>
+/// <summary>Downloads images and videos one after another, and keeps them on this device. Used to promote other apps of the publisher.</summary>
 /// <remarks>If a file is already on this device, the events are raised before <see cref="Download"/> returns.</remarks>
 public sealed class ContentProvider
 {
-    /// <summary>A request to delete all files in a folder that are no longer needed. <see cref="Uri"/> is one of the files to keep.</summary>
-    /// <param name="baseUri">The web address of the folder on the server. The files to delete are in the local copy of this folder.</param>
+    /// <summary>Names a file to keep when the app quits. Other files in the same folder are then deleted, unless they are needed as well.</summary>
+    /// <param name="baseUri">The web address of the folder on the server. Files are only deleted in the local copy of this folder.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
+        /// <summary>The web address of the file to keep.</summary>
         public string Uri { get; set; } = "";
     }
 
@@ -28,10 +29,10 @@ public sealed class ContentProvider
     private readonly Queue<RequestInfo> _requests = new();
     private readonly Dictionary<string, string> _files = [];           // the local path of each file by its web address
     private readonly HashSet<string> _requestedFiles = [];             // local paths of all files that were requested in this session
-    private readonly List<CleanupCacheRequestInfo> _cleanups = [];
+    private readonly List<CleanupCacheRequestInfo> _filesToKeep = [];
     private RequestInfo? _current;
     private bool _isStarting;
-    private int _cleanupsRequired;
+    private int _announcedFilesToKeep;
 
     static ContentProvider() => Statics.Resetting += s_providers.Clear;
 
@@ -124,23 +125,23 @@ public sealed class ContentProvider
 
     // ---- Files ----
 
-    /// <summary>Number of files that were requested in this session and are on this device.</summary>
+    /// <summary>Number of images and videos that were requested in this session and are on this device.</summary>
     public int TextureCount => _files.Count;
 
-    /// <summary>Whether the file is on this device. Does not load it, so this can be called in each frame.</summary>
+    /// <summary>Whether the file was requested in this session and is on this device. Does not load it, so this can be called in each frame.</summary>
     public bool IsAssetAvailable(string assetUri) => File.Exists(LocalPath(assetUri));
 
     /// <summary>Empty if the file has not been requested in this session, or not been downloaded yet.</summary>
     public string LocalPath(string assetUri) => string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
 
-    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if the file is not on this device.</summary>
+    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if <see cref="IsAssetAvailable"/> is false.</summary>
     public Texture? GetTextureForUri(string uri)
     {
         if (string.IsNullOrEmpty(uri)) throw new ArgumentNullException(nameof(uri));
         return LocalPath(uri) is { Length: > 0 } file ? LoadTexture(file) : null;
     }
 
-    /// <summary>Like <see cref="GetTextureForUri"/>, but also accepts an empty address, and logs missing files.</summary>
+    /// <summary>Like <see cref="GetTextureForUri"/>, but also accepts an empty address.</summary>
     public Texture? GetTextureForRemoteUri(string? assetUri)
     {
         if (string.IsNullOrEmpty(assetUri)) return null;
@@ -174,23 +175,23 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>, which names a file that has to be kept.</summary>
-    public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
+    /// <summary>Announces one more call of <see cref="QueueCachedAssetsCleanup"/>. Without this call, no files are deleted.</summary>
+    public void RequiresCachedAssetCleanup() => _announcedFilesToKeep++;
 
-    /// <summary>When the app quits, deletes all files in a folder that are no longer needed.</summary>
+    /// <summary>When the app quits, keeps this file, and deletes all files in its folder that are no longer needed.</summary>
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
     {
         ArgumentNullException.ThrowIfNull(cleanupCacheRequestInfo);
-        _cleanups.Add(cleanupCacheRequestInfo);
+        _filesToKeep.Add(cleanupCacheRequestInfo);
     }
 
     private static void CleanUp()
     {
         // Each announced call of QueueCachedAssetsCleanup() names a file to keep. If a call is missing, delete nothing, because its file may still be needed.
-        if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
-        var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
-        var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
-        foreach (var folder in cleanups.Select(static info => FolderOf(info.BaseUri)).Distinct())
+        if (s_providers.Exists(static provider => provider._filesToKeep.Count < provider._announcedFilesToKeep)) return;
+        var filesToKeep = s_providers.SelectMany(static provider => provider._filesToKeep).ToArray();
+        var kept = filesToKeep.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
+        foreach (var folder in filesToKeep.Select(static info => FolderOf(info.BaseUri)).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
                     if (!kept.Contains(file)) SafeFile.TryDelete(file);
@@ -202,10 +203,9 @@ public sealed class ContentProvider
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 
-    /// <summary>
-    /// Returns the local folder for an address on the server. The address may end with the first part of a file name, which is ignored.
-    /// </summary>
-    private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
+    /// <summary>Returns the local folder for the common beginning of several file addresses.</summary>
+    /// <param name="baseUri">May end with the beginning of a file name, which is ignored.</param>
+    private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "anyfile" : baseUri), Folder));
 
     private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);
     private static string KeyOf(string text) => Uri.TryCreate(text, UriKind.Absolute, out var uri) ? uri.AbsoluteUri : text;

@@ -45,30 +45,32 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
 }
 
 /// <summary>Downloads an image. With a fallback texture, the request always succeeds.</summary>
+/// <remarks>TGA and GIF files can be downloaded, but not decoded: <see cref="GetRequestContents"/> deletes them instead of returning an image.</remarks>
 [AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
-    private Texture? _loadedTexture;
-    private bool _primaryTextureSuccessful;
+    private Texture? _loadedTexture;                         // the fallback texture until an image has been loaded
+    private bool _hasSucceeded;                              // also true if the download has failed and there is a fallback texture
 
     public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
 
     /// <summary>Sets the texture that is used if the download fails. It is never destroyed by this class.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
-    /// <summary>Returns the downloaded image, which is decoded on each call.</summary>
+    /// <summary>Returns the downloaded image, which is decoded on each call. Null if the download has failed and there is no fallback texture.</summary>
     /// <remarks>
-    /// If the download has failed, returns the fallback texture while the event handlers of this request are being called, and null after that.
+    /// If the download has failed and there is a fallback texture, returns an older copy of the image. If there is none, returns the fallback texture while the
+    /// event handlers of this request are being called, and null after that.
     /// </remarks>
     public override Texture? GetRequestContents()
     {
-        if (_primaryTextureSuccessful) LoadFromDisk();
+        if (_hasSucceeded) LoadFromDisk();
         return _loadedTexture;
     }
 
     protected override void OnSuccess()
     {
-        _primaryTextureSuccessful = true;
+        _hasSucceeded = true;
         _loadedTexture?.Wrap = TextureWrap.Clamp;
         base.OnSuccess();
         _loadedTexture = null;
@@ -76,7 +78,7 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
 
     protected override void OnFail(FailReason reason)
     {
-        _primaryTextureSuccessful = false;
+        _hasSucceeded = false;
         if (_loadedTexture is null) base.OnFail(reason);
         else OnSuccess();
     }
@@ -84,7 +86,7 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     private protected override void CopyResult(AssetDownloadRequest other)
     {
         base.CopyResult(other);
-        _primaryTextureSuccessful = !Failed;
+        _hasSucceeded = !Failed;
     }
 
     private void LoadFromDisk()

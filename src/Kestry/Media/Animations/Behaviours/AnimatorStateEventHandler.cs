@@ -11,6 +11,7 @@ namespace Kestry.Animations.Behaviours;
 public abstract class AnimatorStateEventHandler : Component
 {
     [Authored] private Animator? _animator = null;
+    /// <summary>The ID of the invoker.</summary>
     [Authored] private string? _behaviourID = null;
     [Authored] private StateMachineBehaviourFlags _flags = None;
 
@@ -43,6 +44,7 @@ public abstract class AnimatorStateEventHandler : Component
     protected abstract void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
     protected abstract void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
     protected abstract void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
+    /// <summary>Called each time the animation has moved the object.</summary>
     protected abstract void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
     protected abstract void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
     protected abstract void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args);
@@ -53,7 +55,7 @@ public abstract class AnimatorStateEventHandler : Component
         if (Find(animator) is not { } invoker) return;
         if (Handles(OnStateEnter)) invoker.StateEntered += OnStateEntered;
         if (Handles(OnStateExit)) invoker.StateExited += OnStateExited;
-        if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
+        if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;      // this flag has the same name as the method
         if (Handles(OnStateMove)) invoker.StateMoved += OnStateMoved;
         if (Handles(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
         if (Handles(OnStateMachineEnter)) invoker.StateMachineEntered += OnStateMachineEntered;

@@ -18,7 +18,7 @@ public class ExitGateChallenge : AgeGateChallenge
     public IReadOnlyList<string> ConfiguredExitGateImages { get; }
     public string Answer { get; private set; } = "";
 
-    /// <summary>Always 2. Setting it has no effect.</summary>
+    /// <summary>Always 2 wrong answers. Setting it has no effect.</summary>
     public override int MaxRetryCount { get => MaxFailures; set { } }
     public override bool IsGuessable => true;
 
@@ -44,6 +44,7 @@ public class ExitGateChallenge : AgeGateChallenge
         if (ChallengeButtons.Count == 0) return;
         _challengeGraphics.Clear();
         var shown = PickImages(ChallengeButtons.Count);
+        // The first image is the right answer. Move it to a random button.
         int target = Dice.Range(0, shown.Length);
         (shown[0], shown[target]) = (shown[target], shown[0]);
         Answer = shown[target].ToString();
@@ -104,7 +105,7 @@ public class ExitGateChallenge : AgeGateChallenge
     public override bool IsValidResponse(string input)
     {
         if (input != Answer && _ui != null) _ui.DoFailFeedback();
-        Dim();
+        Dim();                                               // also after the right answer: while the result is shown, taps are ignored
         return input == Answer;
     }
 
@@ -115,6 +116,7 @@ public class ExitGateChallenge : AgeGateChallenge
 }
 
 /// <summary>The question that is asked before another app opens, together with an image of that app. The question contains the name of the app.</summary>
+/// <remarks>Telemetry and the configuration call this type of question "ExitShapeImage".</remarks>
 public sealed class ExitGateImageChallenge : ExitGateChallenge
 {
     private readonly ExitGateTitleText? _title;
@@ -141,6 +143,7 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
     public void SetLocalizedChallengeGraphicQuestion(ChallengeGraphic image)
     {
         if (_title == null) return;
+        // For example "To download [name of the app], tap the shirt with the apple."
         if (_app.AppName.Length > 0)
             _title.SetText(
                 AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),

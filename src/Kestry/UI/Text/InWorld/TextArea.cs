@@ -3,7 +3,7 @@ namespace Kestry.UI.Components.Text;
 /// <summary>A paragraph in world space, with a separate label for each word.</summary>
 /// <remarks>
 /// A word can start with a control character: ^ indents the rest of the line, #2 shows the third image, @ is bold.
-/// A word that starts with / is not shown, but breaks the line.
+/// A word that starts with / is not shown, but breaks the line. A newline character only separates words.
 /// </remarks>
 public class TextArea : Component
 {
@@ -32,6 +32,7 @@ public class TextArea : Component
 
     [Authored] public string Text { get; protected set; } = "";
     public List<string> Words { get; } = [];
+    /// <summary>The objects that show the words. Each of them has a <see cref="TextMesh"/>.</summary>
     public List<SceneObject> TextMeshes { get; } = [];
     public int LineCount => _lines.Count;
     public float WordSpacing { get; private set; } = 1;
@@ -39,6 +40,8 @@ public class TextArea : Component
     // In local units, like all sizes and positions below.
     private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
     private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
+    /// <summary>The y coordinate of the line that is being filled.</summary>
+    private float Height => -LineHeight * (_lines.Count - 1);
 
     protected override void OnWake()
     {
@@ -56,6 +59,7 @@ public class TextArea : Component
         Build();
     }
 
+    /// <summary>Returns the height of all lines, plus the height of one line as a margin.</summary>
     public float GetFlowTextHeight() => LineHeight * (LineCount + 1);
 
     public virtual string ParseAndReplaceText(string text) => text;
@@ -94,6 +98,7 @@ public class TextArea : Component
 
     private void BeginLine(float indent)
     {
+        // The lines are called "Line0", "Line-1", "Line-2" and so on. The number times LineHeight is the y coordinate of the words.
         var line = Objects.New("Line" + -_lines.Count, Transform);
         line.Layer = Object.Layer;
         line.Transform.LocalPosition = new(-Width / 2, 0, 0);
@@ -150,9 +155,6 @@ public class TextArea : Component
         if (ClippingTextMeshShader is { } shader) Clip(material, shader);
         material.Color = LetterColor;
     }
-
-    /// <summary>The local y coordinate of the line that is being filled.</summary>
-    private float Height => -LineHeight * (_lines.Count - 1);
 
     private void Clip(Material material, Shader shader)
     {
