@@ -59,6 +59,15 @@ public sealed class MarkerTests : IDisposable
         Assert.Equal((true, false), Shown);
     }
 
+    /// <summary>They could hide the faces that a cutscene shows.</summary>
+    [Fact]
+    public void Markers_are_hidden_in_close_ups()
+    {
+        camera.FieldOfView = Resources.Load<SceneObject>("Quests/Near")!.Get<VirtualCamera>()!.FieldOfView;
+        play.Step(2);
+        Assert.Equal((false, false), Shown);
+    }
+
     [Fact]
     public void Icon_can_be_replaced_and_reset()
     {

@@ -9,9 +9,7 @@ namespace Kestry.Vellox.Activities;
 /// <summary>A marker above an NPC that wants something. It belongs to the UI, but its size depends on the distance of the NPC.</summary>
 public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float unitsOfWholeSize)
 {
-    private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
-    // In close-ups, which have a narrow field of view (in degrees), a larger marker would hide the faces.
-    private const float MaxCloseUpSize = 1.6f, MaxCloseUpFieldOfView = 25;
+    private const float MaxSize = 3, MaxCloseUpSize = 1.6f, Depth = 5, SecondsToShow = 0.25f;
     private const float HalfSize = 50;                       // UI units
     /// <summary>Maximum distance by which the marker moves to the side, as a multiple of half its width.</summary>
     /// <remarks>
@@ -57,7 +55,7 @@ public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float un
             marker.SetActive(true);
         }
         var (bottom, top) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(stageCamera.WorldToScreen(worldPosition + Vector3.UnitY)));
-        float size = Math.Min(Vector3.Distance(bottom, top) / unitsOfWholeSize, stageCamera.FieldOfView > MaxCloseUpFieldOfView ? MaxSize : MaxCloseUpSize);
+        float size = Math.Min(Vector3.Distance(bottom, top) / unitsOfWholeSize, VisibilityChecks.IsCloseUp(stageCamera) ? MaxCloseUpSize : MaxSize);
         marker.Transform.LocalScale = new(size, size, 1);
         var half = new Vector2(HalfSize * size);
         var position = AvoidOverlaps(bottom.XY());

@@ -61,7 +61,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         if (!IsMarkerLoaded) return;
         if (_cameraToTrack == null && _cameraToTrackTag is not null) _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
         if (Camera is not { } camera) return;
-        bool mayShow = IsMarkersActive && !UIService.IsAllHidden;
+        bool mayShow = IsMarkersActive && !UIService.IsAllHidden && !VisibilityChecks.IsCloseUp(camera);
         bool isOffScreen = mayShow && IsOffScreen(Transform.Position, camera);
         Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
         Show(OffMarker, isOffScreen && IsMarkedOffScreen);

@@ -7,6 +7,7 @@ internal static class VisibilityChecks
     private const float CameraDistance = 13, TargetHeight = 1;
     private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres; maximum distance between a position and the ground found for it
     private const int Corners = 4;
+    private const float MaxCloseUpFieldOfView = 25;         // degrees; the usual cameras of the stages have a wider field of view
 
     /// <summary>The layer of high objects such as houses. They become transparent when they hide the player character.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
@@ -18,6 +19,9 @@ internal static class VisibilityChecks
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_hits = new Hit[16];
+
+    /// <summary>Returns whether a cutscene shows faces from nearby. Markers could hide them.</summary>
+    public static bool IsCloseUp(Camera camera) => camera.FieldOfView < MaxCloseUpFieldOfView;
 
     // ---- From the current camera position ----
 
