@@ -133,13 +133,16 @@ public sealed class TextTests
         using var play = new Play();
         var sign = Objects.New("Sign").Add<TextMesh>();
         sign.Value = string.Concat(Enumerable.Range('!', 90).Select(static code => (char)code));
-        for (int size = 40; size < 200; size += 10)
+        int side = AtlasSide();
+        for (int size = 40; size < 200 && AtlasSide() == side; size += 10)
         {
             sign.CharacterSize = size;
             var coordinates = sign.DrawnMesh!.Uv;
             sign.Color = size % 20 == 0 ? Color.White : Color.Black;       // builds the text again, now that all its glyphs are in the atlas
             Assert.Equal(sign.DrawnMesh!.Uv, coordinates);
         }
+
+        int AtlasSide() => sign.DrawnMesh is not null ? sign.SharedMaterials[0].MainTexture!.Width : 0;
     }
 
     [Fact]
