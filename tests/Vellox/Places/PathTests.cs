@@ -2,9 +2,12 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Proxies;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Cameras;
+using Kestry.Vellox.Minigames.Bubbles;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
 using Kestry.Vellox.Stages;
+using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
@@ -102,6 +105,35 @@ public sealed class PathTests
                 Assert.True(Camera.Main!.WorldToScreen(character.SceneObject!.Transform.Position).Y > 20, $"{location}: {x},{z}");
             }
         }
+    }
+
+    /// <summary>The camera stops near the sides of a stage, because there is no scenery outside. A character at the edge must still be near the middle of the screen.</summary>
+    [Theory, MemberData(nameof(Game.OutdoorLocations), MemberType = typeof(Game))]
+    public void Character_is_near_the_middle_of_the_screen_at_the_side_edges_of_a_stage(string location)
+    {
+        using var play = new Play();
+        play.StartIn(location);
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
+        Objects.FindActive<CloserLook>().Single().Enabled = false;
+        foreach (var exit in Objects.FindActive<StageHotspot>()) Objects.Destroy(exit.Object);
+        // NPCs and bubble machines show their activities with cameras of their own.
+        foreach (var npc in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(npc.Object);
+        foreach (var machine in Objects.FindActive<BubbleMakerProxy>()) Objects.Destroy(machine.Object);
+        var character = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        var failures = new List<string>();
+        for (int z = -18; z <= 18; z += 4)
+            foreach (int side in (int[])[-1, 1])
+            {
+                float x = 23 * side;
+                while (x * side > 0 && !Navigation.Nearest(new(x, 0, z), 0.3f, Navigation.AllAreas, out _)) x -= side;
+                if (x == 0) continue;
+                character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(x, 0, z));
+                play.StepFor(2, 0.1f);
+                float screenX = Camera.Main!.WorldToViewport(character.SceneObject!.Transform.Position).X;
+                if (screenX is < 0.3f or > 0.7f) failures.Add($"{x},{z}: {screenX:0.00}");
+            }
+        Assert.Empty(failures);
     }
 
     [Theory, InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
