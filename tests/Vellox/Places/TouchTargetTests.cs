@@ -145,6 +145,21 @@ public sealed class TouchTargetTests : IDisposable
         Assert.True(failures.Count == 0 && count > 0, $"{count} markers\n{string.Join("\n", failures)}");
     }
 
+    /// <summary>The camera looks down, so the marker above a seat could cover a character that stands behind the seat.</summary>
+    [Theory, InlineData("SaltmereBay", -15, -3), InlineData("Garden", 15, -12)]
+    public void Marker_of_a_free_seat_does_not_cover_the_face_of_the_player_character(string location, float x, float z)
+    {
+        const float MinDistance = 110;                      // pixels from the middle of the marker to that of the head
+        Open(location);
+        PlayerNavigator.SetPosition(new(x, 0, z));
+        play.StepFor(2, 0.05f);
+        var head = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.FindBelow("head")!;
+        var face = Camera.Main!.WorldToScreen(head.Position).XY();
+        var markers = Objects.FindActive<OnScreenMarker>().Where(static marker => marker.MarkerActive && marker.Name.StartsWith("FreeSeat", StringComparison.Ordinal)).ToArray();
+        Assert.NotEmpty(markers);
+        Assert.All(markers, marker => Assert.True(Vector2.Distance(CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY(), face) > MinDistance));
+    }
+
     /// <summary>
     /// Different layouts have objects at the same positions, so each object is checked on its own. A marker or the player character may be in front of it.
     /// </summary>
