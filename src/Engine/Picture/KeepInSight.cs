@@ -166,7 +166,9 @@ public sealed class KeepInSight : Component
         }
     }
 
-    /// <summary>Returns whether a box is near the camera, or whether the line from the camera to the target passes it at a distance of less than <see cref="Radius"/>.</summary>
+    /// <summary>
+    /// Returns whether a box is near the camera, or whether the line from the camera to the target passes it at a distance of less than <see cref="Radius"/>.
+    /// </summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
         if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < MinEyeDistance * MinEyeDistance) return true;
