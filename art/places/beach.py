@@ -507,7 +507,7 @@ def outline():
     east, west = [p for p in shore if p[0] > -8.4], [p for p in shore if p[0] < -10.8]
     jetty = [(-8.75, 9.4), (-8.75, 16.9), (-7.75, 16.9), (-7.75, 20.7), (-11.45, 20.7), (-11.45, 16.9),
              (-10.45, 16.9), (-10.45, 9.6)]  # narrower than the jetty, to keep noses out of its posts
-    lane = [(WEST, -1.4), (-25.2, -.2), (-26.4, -1.6), (WEST, -4.6)]  # the board path through the dunes
+    lane = [(WEST, -1.4), (-24.2, -.9), (-25.4, -2.3), (WEST, -4.6)]  # the beginning of the board path through the dunes
     points = [(WEST, SOUTH), (EAST, SOUTH), (EAST, 3.4), *east, *jetty, *west, *lane]
     return [[round(x, 2), round(z, 2)] for x, z in points]
 
