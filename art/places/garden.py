@@ -211,7 +211,7 @@ def surroundings():
             if kind in (0, 2):
                 out.append((TOWN + "Hedge", x, z, 90 + 6 * sin(z * 2)))
             elif kind == 1:
-                out += [(GARDEN + ("OrchardTree", "BlossomTree", "OrchardTreeHoney")[i % 3], x + side * .4, z, 50 * i, 1.15), (GARDEN + "Fern", x - side * .8, z + 1.1, 0)]
+                out += [(GARDEN + ("OrchardTree", "BlossomTree", "OrchardTreeHoney")[i % 3], x + side * .4, z, 35 * (i % 3 - 1), 1.15), (GARDEN + "Fern", x - side * .8, z + 1.1, 0)]
             else:
                 out += [(GARDEN + ("HydrangeaSky", "HydrangeaRose")[i % 2], x, z - .7, 40 * i, 1.5), (GARDEN + ("HollyhockRose", "HollyhockHoney")[i % 2], x + side * .3, z + .8, 0, 1.2), (GARDEN + "HollyhockHoney", x, z + .1, 0, .95)]
     for i, x in enumerate(np.arange(-22, 23, 2.55)):
