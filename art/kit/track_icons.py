@@ -5,6 +5,7 @@
 import cairo
 
 import interface_sheet as icons
+from interface import rgb
 from interface_atlas import ROOT, Sheet
 
 OUT = ROOT / "art/sprites/TrackIcons"
@@ -30,7 +31,7 @@ def wing(p):
 def lantern(p):
     p.c.new_path()
     p.c.arc(0, -17, 8, 3.3, 6.2)
-    p.c.set_source_rgb(*icons.rgb("cream"))
+    p.c.set_source_rgb(*rgb("cream"))
     p.c.set_line_width(5)
     p.c.stroke()
     p.fill(lambda: p.round(-15, -12, 30, 33, 9), "honey")
