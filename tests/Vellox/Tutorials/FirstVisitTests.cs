@@ -172,6 +172,31 @@ public sealed class FirstVisitTests : IDisposable
         play.StepUntil(static () => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value > 0, seconds: 5);
     }
 
+    [Fact]
+    public void Marker_hides_no_face_and_lantern_hides_no_shimmer()
+    {
+        WatchIntroAndWalkToMat();
+        var marker = Objects.Find("Further")!.Transform.FindBelow("Button")!.Object.Get<SpriteRenderer>()!;
+        play.StepUntil(() => marker.Color.A == 1, seconds: 6);
+        var lanterns = Objects.FindActive<Model>().Where(static model => model.Transform.Parent?.Name == "lantern(Clone)").ToArray();
+        var npcs = Objects.FindActive<Trotlings.NonPlayableTrotling>();
+        Assert.NotEmpty(lanterns);
+        Assert.NotEmpty(npcs);
+        foreach (var shimmer in Shimmers)
+            Assert.All(lanterns, lantern => Assert.False(OnScreen(lantern.Transform.Position + new Vector3(0, 2.2f, 0), 0.3f).Overlaps(OnScreen(shimmer.Transform.Position, 0.3f))));
+        for (int i = 0; i < 20; i++)                        // the quest giver looks around
+        {
+            Assert.All(npcs, npc => Assert.False(OnScreen(marker.WorldBounds.Center, marker.WorldBounds.Extents.X).Overlaps(OnScreen(npc.Transform.FindBelow("head")!.Position, 0.25f))));
+            play.StepFor(0.25f);
+        }
+
+        static Rect OnScreen(Vector3 center, float radius)
+        {
+            var size = new Vector2(radius * Camera.Main!.PixelsPerUnitAt(center));
+            return Rect.Between(Camera.Main.WorldToScreen(center).XY() - size, Camera.Main.WorldToScreen(center).XY() + size);
+        }
+    }
+
     private void RunIntoClosedGate()
     {
         var (before, gate, voiceovers) = (CharacterPosition, Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position, new List<string>());
