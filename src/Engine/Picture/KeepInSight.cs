@@ -24,7 +24,9 @@ public sealed class KeepInSight : Component
     private const float MinBuildingHeight = 2, MinBuildingWidth = 1.6f;       // metres; the width is measured at the base, so a tree with a thin trunk is not a building
     // Metres. A separate object counts as a door if it is this deep inside the bounds of a building, which also include steps and eaves.
     private const float MinDoorDepth = 0.3f, MaxDoorDepth = 0.8f;
-    private const float MinEyeDistance = 2;                 // metres; an object so close to the camera fades, too, because it would fill a large part of the image
+    // Metres. Objects closer to the camera fade, too, because they would fill a large part of the image. The larger distance applies while there are other
+    // targets: then the camera shows a close-up, whose narrow image is filled by objects farther away.
+    private const float MinEyeDistance = 2, MinCloseUpDistance = 3.5f;
     private const int MinHiddenPoints = 2;                  // a single hidden point does not count, because a fluttering flag or a leaf may hide it
 
     /// <summary>Height above the feet of the target up to which a building stays opaque, in metres.</summary>
@@ -67,6 +69,8 @@ public sealed class KeepInSight : Component
 
     /// <summary>Height in world space up to which buildings stay opaque.</summary>
     public float BaseTop => lastCenter.Y - Center.Y + BaseHeight;
+
+    private float ClearDistance => OtherTargets.Count > 0 ? MinCloseUpDistance : MinEyeDistance;
 
     protected internal override void OnEnabled() => all.Add(this);
 
@@ -171,7 +175,7 @@ public sealed class KeepInSight : Component
     /// </summary>
     private bool IsNearSightline(in Box bounds, Vector3 sightline, float maxFraction)
     {
-        if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < MinEyeDistance * MinEyeDistance) return true;
+        if (Vector3.DistanceSquared(bounds.ClosestPoint(lastEye), lastEye) < ClearDistance * ClearDistance) return true;
         Vector3 half = bounds.Size / 2 + new Vector3(Radius), a = (bounds.Center - half - lastEye) / sightline, b = (bounds.Center + half - lastEye) / sightline;
         Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
         float from = Math.Max(first.X, Math.Max(first.Y, first.Z)), to = Math.Min(last.X, Math.Min(last.Y, last.Z));
@@ -183,7 +187,7 @@ public sealed class KeepInSight : Component
         if (renderer.DrawnMesh is not { } mesh || MeshShape.Of(mesh) is not { IsReady: true, Triangles: var triangles }) return false;
         var toLocal = renderer.Transform.WorldToLocal;
         var eye = Vector3.Transform(lastEye, toLocal);
-        if (triangles.Distance(eye, MinEyeDistance) < MinEyeDistance) return true;
+        if (triangles.Distance(eye, ClearDistance) < ClearDistance) return true;
         int hidden = 0;
         foreach (var point in points)
             if (triangles.Intersects(eye, Vector3.Transform(point, toLocal) - eye, out float fraction, out _) && fraction < maxFraction && ++hidden == MinHiddenPoints) return true;

@@ -88,6 +88,18 @@ public sealed class KeepInSightTests : IDisposable
         Assert.Equal((0, 1), (sight.VisibilityOf(wall).Opacity, sight.VisibilityOf(vase).Opacity));
     }
 
+    /// <summary>Otherwise an awning beside the camera would fill the edge of the image, although it hides no character.</summary>
+    [Fact]
+    public void Objects_farther_from_the_camera_fade_while_it_shows_several_targets()
+    {
+        var (awning, tree) = (NewBlock(new(3.5f, 0, -9.8f), new(1, 9, 1)), NewBlock(new(-5, 0, -9.8f), new(1, 9, 1)));
+        play.StepFor(0.4f);
+        Assert.Equal((1, 1), (sight.VisibilityOf(awning).Opacity, sight.VisibilityOf(tree).Opacity));
+        sight.OtherTargets.Add(Objects.New("Partner").Transform);
+        play.StepFor(0.4f);
+        Assert.Equal((0, 1), (sight.VisibilityOf(awning).Opacity, sight.VisibilityOf(tree).Opacity));
+    }
+
     [Fact]
     public void Object_is_already_faded_in_the_first_image_after_a_cut()
     {
