@@ -144,11 +144,9 @@ def coarse(lumps, cell=.05, blend=.03):
     return felt(lumps, cell * 1.25, blend)
 
 
-trotling.felt = coarse            # the audience is only seen from far away
-
-
 def guest(look, turn):
     """A guest seen from behind, with the origin in the head."""
+    trotling.felt = coarse if look.glyph is STAR else felt  # players look at Wrenna's friends, whose manes need smooth edges
     build, whole = hero(look)
     _, y, z = build.joint("at.hat")
     return whole.move(0, -y, .18 - z).turn(z=180 + turn).scale(1.55 / look.size ** .5)

@@ -145,10 +145,11 @@ class Studio:
             np.column_stack([linear(np.clip(shape.colours[corners], 0, 1)),
                              np.ones(len(corners))]).ravel())
         mesh.uv_layers.new(name="Grain").data.foreach_set("uv", shape.grain[corners].ravel())
-        kinds = sorted(set(shape.surface.tolist()))
+        surface = np.round(shape.surface).astype(int)  # felt with short wool is felt, too
+        kinds = sorted(set(surface.tolist()))
         for kind in kinds:
             mesh.materials.append(self.paint(kind))
-        mesh.polygons.foreach_set("material_index", np.searchsorted(kinds, shape.surface[shape.faces[:, 0]]))
+        mesh.polygons.foreach_set("material_index", np.searchsorted(kinds, surface[shape.faces[:, 0]]))
         mesh.polygons.foreach_set("use_smooth", np.ones(len(shape.faces), bool))
         mesh.use_auto_smooth = True
         mesh.normals_split_custom_set_from_vertices(shape.normals.tolist())
@@ -160,11 +161,13 @@ class Studio:
 
     def comb(self, body, shape, count, length, seed):
         body.data.materials.append(self.paint(6))
-        group = body.vertex_groups.new(name="Wool")
-        group.add(np.flatnonzero(shape.surface == FELT).tolist(), 1, "REPLACE")
+        wool, lengths = (body.vertex_groups.new(name=name) for name in ("Wool", "Length"))
+        for value in np.unique(shape.surface[shape.surface < .5]).tolist():
+            for group, weight in (wool, 1), (lengths, 1 - 2 * value):  # as in toy.vs
+                group.add(np.flatnonzero(shape.surface == value).tolist(), weight, "REPLACE")
         body.modifiers.new("Wool", "PARTICLE_SYSTEM")
         system = body.particle_systems[0]
-        system.vertex_group_density, system.seed = "Wool", seed
+        system.vertex_group_density, system.vertex_group_length, system.seed = "Wool", "Length", seed
         hair = system.settings
         hair.type, hair.count, hair.hair_length = "HAIR", count, length
         hair.hair_step, hair.display_step, hair.render_step = 4, 3, 3
