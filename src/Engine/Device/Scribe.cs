@@ -49,7 +49,7 @@ public static class Scribe
 
     public static void Write(string path, byte[] bytes, WriteMethod method) => Add(new(path, new(bytes), method));
 
-    /// <param name="serialize">Called once, on the first thread that needs the bytes.</param>
+    /// <param name="serialize">Called once, usually on a background thread. So it must not read objects that can still change.</param>
     public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
 
     /// <summary>

@@ -16,12 +16,12 @@ public sealed class ViewNode
     public string? DefaultAction { get; }
     /// <summary>Distance between this view and the overlay behind it, which dims all other views.</summary>
     public float? OverlayOffset { get; }
-    /// <summary>If true, the back button asks whether to quit the app.</summary>
+    /// <summary>If true, the back button asks whether to quit the app, instead of triggering the <see cref="DefaultAction"/>.</summary>
     public bool ExitsOnBack { get; set; }
     public bool TrackTelemetry { get; } = true;
     /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
     public bool ClearActionQueue { get; }
-    /// <summary>Name of the view in telemetry. By default, this is <see cref="Name"/>.</summary>
+    /// <summary>Name of the view in telemetry. In a flow graph, this is <see cref="Name"/> by default.</summary>
     public string? ContextName { get; }
     public Dictionary<string, object?> Parameters => _parameters.Table;
     public Dictionary<string, ActionNode> Actions { get; } = [];
@@ -50,6 +50,7 @@ public sealed class ViewNode
         _parameters = new("view", Key);
         _parameters.Add(element);
         foreach (var action in element.All("action")) AddAction(new ActionNode(action));
+        // Actions and parameters that the view itself defines are not replaced by those of the base view.
         foreach (var action in baseView?.Actions.Values.ToArray() ?? []) AddAction(action);
         foreach (var (key, value) in baseView?.Parameters.ToArray() ?? []) AddParameter(key, value);
     }
