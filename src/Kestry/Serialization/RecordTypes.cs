@@ -42,7 +42,8 @@ public static class RecordTypes
     {
         bool canBeResolved = !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type));
         if (canBeResolved) return type;
-        // Save internal and compiler-generated collections, such as iterators, as lists, because their type names could not be resolved when reading.
+        // Save compiler-generated collections, such as iterators, and internal collections of .NET as lists, because their type names could not be resolved
+        // when reading.
         var sequence = Array.Find(type.GetInterfaces(), static candidate => candidate.IsGenericType && candidate.GetGenericTypeDefinition() == typeof(IEnumerable<>));
         return sequence is null ? type : typeof(List<>).MakeGenericType(sequence.GetGenericArguments());
     }

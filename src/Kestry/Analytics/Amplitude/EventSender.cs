@@ -9,7 +9,7 @@ namespace Kestry.Analytics.Amplitude;
 /// <remarks>Events that have not been sent when the app quits are sent at the next launch.</remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
-    private const int MaxWaitingEvents = 300;                // while the server does not respond, only the latest events are kept
+    private const int MaxWaitingEvents = 300;                // maximum number of events that wait to be sent; further events replace old ones
     private const double SendInterval = 5, MaxSendInterval = 300;
 
     private readonly List<Hashtable> _waiting = [];
@@ -79,8 +79,7 @@ public sealed class EventSender : IAmplitudeSdk
     // Save runs at the end of the frame, after all other components have logged their last events.
     private void SaveSoon() => Scribe.SaveSoon(Save);
 
-    // Not called after each event, because this would write to the disk after each tap. If the app is killed, the events since the last attempt to send are
-    // lost.
+    // Not called after each event, because this would write to the disk after each tap. If the app is killed, events that were neither sent nor saved are lost.
     private void Save()
     {
         if (_newProperties.Count > 0) LogEvent("Facts", null);

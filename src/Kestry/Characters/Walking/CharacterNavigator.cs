@@ -8,7 +8,8 @@ namespace Kestry.Characters;
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
     private const float ArrivalDistance = 0.5f;
-    // In metres. If an idle character is nearer to the destination than MinDistanceToDestination, it steps aside, to a distance of StepAsideDistance.
+    // In metres, measured from this character's destination. If another character is idle and nearer than MinDistanceToDestination, it steps aside, to a
+    // distance of StepAsideDistance.
     private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;
     private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 

@@ -124,7 +124,7 @@ public sealed class CrossPromoUI : CrossPromoTray
         {
             SetPartActive(HideOffscreenAnchor, true);
             SetPartActive(TrayButtonParent?.Transform, true);
-            TouchBlocker?.SetActive(true);                   // stays active when the player closes the tray, until the tray is disabled
+            TouchBlocker?.SetActive(true);                   // stays active when the player closes the tray, until the tray is disabled or made invisible
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();

@@ -137,7 +137,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     /// <param name="clearCache">
-    /// True to hide the button until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself.
+    /// True to hide the button until <see cref="ShowHubButton"/> is called again. If false, the button can also reappear by itself, for example when the device
+    /// is online again.
     /// </param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {

@@ -8,7 +8,7 @@ namespace Kestry.AgeGates
     /// <remarks>Any part of the game can add properties with <see cref="AddProperty"/>. They are kept until they are overwritten or cleared.</remarks>
     public static class AgeGateTelemetry
     {
-        /// <summary>Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c> the image of this app.</summary>
+        /// <summary>Names of the properties. <c>HubType</c> is the view that has promoted another app, and <c>CreativeName</c> the image of that app.</summary>
         /// <remarks><c>ParentPositionNumber</c> is the position of the app in this view or, for an interstitial, the number of interstitials so far.</remarks>
         public static class Keys
         {

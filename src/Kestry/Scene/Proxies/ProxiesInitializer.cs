@@ -4,7 +4,8 @@ using Kestry.Proxies.Configurations;
 
 namespace Kestry.Proxies;
 
-/// <summary>Loads the remote configuration that can reset objects to their authored state, and applies it each time that it is updated.</summary>
+/// <summary>Loads the remote configuration that can reset objects to their authored state, and applies it.</summary>
+/// <remarks>If an update arrives while a stage is loaded, it is only applied at the next launch.</remarks>
 public sealed class ProxiesInitializer : ModuleInitializer
 {
     private ProxyResetConfiguration? _resets;
