@@ -11,7 +11,7 @@ public sealed class DollhouseCameraDistance : Component
 {
     private const float SmoothTime = 0.25f;                  // seconds
 
-    /// <summary>Position of this object when the whole room is visible in edit mode, and at other times, relative to its parent.</summary>
+    /// <summary>Two positions of this object, relative to its parent: one shows the whole room, and the other one shows the characters from nearby.</summary>
     [Authored] private Vector3 _editModePosition = default, _closePosition = default;
     /// <summary>How far the cameras look down, in degrees.</summary>
     [Authored] private float _editModePitch = 0, _closePitch = 0;

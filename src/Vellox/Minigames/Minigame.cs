@@ -118,7 +118,7 @@ public class Minigame : IMinigame, IDisposable
 }
 
 /// <summary>A minigame that starts its first step when its view has been loaded, and returns to the stage after the last step.</summary>
-/// <remarks>If the player opens another view during the minigame, the minigame ends without a return to the stage.</remarks>
+/// <remarks>If another view replaces the view of the minigame before the last step has ended, the minigame ends without a return to the stage.</remarks>
 public class SelfManagedMinigame : Minigame
 {
     protected override void OnLastStepEnded() => Unload();

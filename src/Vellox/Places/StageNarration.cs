@@ -103,7 +103,7 @@ public sealed class StageNarration : Narration
     }
 
     /// <summary>Asks the player to choose a friend when the player touches the ground. Does nothing while the narrator is speaking.</summary>
-    /// <remarks>After the name of the location, the narrator asks the player to choose a friend even without a touch.</remarks>
+    /// <remarks>A touch is also ignored while the narrator says the name of the location, because the question follows the name anyway.</remarks>
     private void OnTouchedWithoutCharacter()
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;

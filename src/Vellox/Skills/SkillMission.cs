@@ -114,7 +114,7 @@ public abstract class SkillMission : StageMission, ITrotlingSkill, IGuidedMissio
     /// <summary>Name of the voiceover that reminds an idle player of the goal, once the goal is visible.</summary>
     protected abstract string EndReminder { get; }
     protected virtual void OnCheckpointCollided() { }
-    /// <summary>The guide, or the part of the trail that the player character should reach next.</summary>
+    /// <summary>Where the player character should go now: to the guide, or to a point near the end of the visible part of the trail.</summary>
     protected virtual Transform? VisibleGoal => PathFollowingTargetTransform;
     /// <summary>Invoked when the player has completed the mission. The reward sequence starts then.</summary>
     protected abstract EventWrapper Completion { get; }

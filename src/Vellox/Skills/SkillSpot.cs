@@ -23,10 +23,8 @@ public abstract class SkillSpot : Component, IApproachTarget
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>Controls the size of the marker above the NPC: a larger value makes the marker smaller.</summary>
-    /// <remarks>
-    /// In UI units per metre. The marker has its normal size when one metre beside the NPC is this large on the screen, and is smaller further away.
-    /// </remarks>
+    /// <summary>The marker above the NPC has its normal size where this many UI units cover one metre of the stage.</summary>
+    /// <remarks>The marker gets smaller when the NPC is further away from the camera. A larger value makes the marker smaller at every distance.</remarks>
     [Authored] private float _scalingReferenceValue = 110;
     /// <summary>A tag whose text is the ID of the only character that can do the mission of this NPC.</summary>
     [Authored] private Tag _designatedCharacterTag = Tag.None;

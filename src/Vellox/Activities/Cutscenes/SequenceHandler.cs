@@ -67,7 +67,7 @@ public sealed class SequenceHandler : Component
             else camera?.Follow = speaker.Transform;
     }
 
-    /// <summary>Whether one of the cameras has a <see cref="Staging"/>, which moves the player character to its position during the cutscene.</summary>
+    /// <summary>Whether one of the cameras has a <see cref="Staging"/>, which moves the player character beside its partner.</summary>
     public bool IsStaged => _virtualCameras.Exists(static camera => camera?.Get<Staging>() is not null);
 
     // ---- Playback ----

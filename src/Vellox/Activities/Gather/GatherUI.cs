@@ -9,7 +9,8 @@ namespace Kestry.Vellox.Activities.Gather;
 /// <summary>Counter for gathered items. Shows a picture for each required item, which is pale until the item has been found.</summary>
 /// <remarks>
 /// Players who can read numbers also see how many items have been found, and how many are required.
-/// With a time limit, or if more than <see cref="MaxPictures"/> items are required, the counter shows a single picture with the numbers.
+/// If more than <see cref="MaxPictures"/> items are required, the counter shows a single picture with both numbers.
+/// With a time limit, it shows a single picture and only the number of items that have been found.
 /// </remarks>
 public sealed class GatherUI : Component, IUIElement
 {

@@ -36,7 +36,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public EventWrapper CollidedToComplete { get; } = new();
 
     /// <summary>True if the player has done the task, and not only started it. The next meeting with the NPC then completes the mission.</summary>
-    /// <remarks>If the character is already near the NPC when this becomes true, the mission is completed immediately.</remarks>
+    /// <remarks>If the character is already near the NPC when this becomes true, the NPC says thanks immediately.</remarks>
     public bool IsActivityStarted
     {
         get;

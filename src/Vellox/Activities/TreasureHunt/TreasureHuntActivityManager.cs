@@ -14,7 +14,8 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// </remarks>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
-    /// <summary>Seconds for which the player character has to be idle before the first reminder.</summary>
+    /// <summary>Seconds for which the player character has to be idle before the first reminder, once a marker points to the item or to the NPC.</summary>
+    /// <remarks>Before that, <see cref="_encouragementTimer"/> plays the reminders.</remarks>
     private const float ReminderTime = 10;
 
     // _hotspotLocation could be any position, because everything visible there is moved to the NPC.
@@ -58,7 +59,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     protected override TreasureHuntNpcSpotHandler CreateSpot(TrotlingProxy trotling)
     {
-        // Release the current position, so that the NPC may stay there.
+        // Release the current position first. It then counts as free, and may be chosen again.
         SpawnData = null;
         SpawnData = _treasureHuntService.GetAvailableSpawnData();
         _itemSpawnData = _treasureHuntService.GetItemSpawnData(SpawnData);

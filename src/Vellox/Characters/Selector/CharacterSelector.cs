@@ -120,7 +120,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         _isInService = true;
     }
 
-    /// <summary>Shows the button of the active character, or all buttons if no character is active. Does not play an animation.</summary>
+    /// <summary>Shows only the button of the active character. If no character is active, all buttons are visible and pulse.</summary>
+    /// <remarks>The active character may have changed while this component was disabled, so the change is not animated.</remarks>
     private void ShowActiveCharacter()
     {
         Sort();

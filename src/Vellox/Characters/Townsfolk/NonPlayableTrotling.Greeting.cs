@@ -44,7 +44,7 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        // If the object is inactive, its animator has been reset, so the NPC has already stopped speaking.
+        // If the object is inactive, its animator has been reset, so the speaking animation has already ended.
         // A trigger that is set now would stay set, and stop the speaking animation of the next greeting.
         if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();

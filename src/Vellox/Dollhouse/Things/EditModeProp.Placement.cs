@@ -11,6 +11,7 @@ public partial class EditModeProp
     /// <summary>Maximum fraction of an automatically placed prop that may be hidden behind other props.</summary>
     private const float MaxHiddenFraction = 0.3f;
     /// <summary>Maximum distance in metres by which a prop moves aside if it was released where it doesn't fit.</summary>
+    /// <remarks>A prop that comes from a tray or is held against a wall may move further.</remarks>
     private const float MaxStepAside = 0.6f;
     private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
     private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide

@@ -121,8 +121,8 @@ public abstract class KUICarouselItem : Component, ICarouselItem
 }
 
 /// <summary>
-/// Sorts the tiles of a tray into four groups: items without a configured position, items that the player has already seen, new items, and gift-wrapped ones.
-/// Within each group, the configured order applies.
+/// Sorts the tiles of a tray. Items without a configured position come first, then items that the player has already seen, then new items, and finally
+/// gift-wrapped ones. Within each group, the configured order applies.
 /// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {

@@ -8,7 +8,7 @@ public sealed class BowlingPinsCollisionAudioHandler : Component
 {
     // Seconds, metres per second, degrees. A pin that is tilted by more than 50 degrees has toppled; 310 degrees are the same as -50.
     private const float CollisionTime = 0.15f, RelativeVelocityThreshold = 1.5f, ToppleMinThreshold = 50, ToppleMaxThreshold = 310;
-    /// <summary>Number of hit pins from which the sound for a group is played.</summary>
+    /// <summary>If at least this many pins are hit, the sound for a group of pins is played.</summary>
     private const int CollisionThreshold = 3;
 
     private static readonly List<BowlingPinsCollisionAudioHandler> s_pins = [];

@@ -12,7 +12,7 @@ namespace Kestry.Vellox.Skills;
 /// <summary>A trail of checkpoints for the player character. Only some checkpoints ahead of the character are visible.</summary>
 /// <remarks>
 /// When the character touches a checkpoint, this completes it and all checkpoints before it. More checkpoints appear as the character advances.
-/// While there is no progress, the visible checkpoints are highlighted one after the other.
+/// If <see cref="FollowPathData.PulseCheckpoints"/> is true, the visible checkpoints are highlighted one after the other while there is no progress.
 /// When the whole trail is complete, another path is selected for the next trail.
 /// </remarks>
 public sealed class FollowPath : IDisposable
