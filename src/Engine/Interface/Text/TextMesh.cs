@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Text in the 3D world, for example on a sign. The anchor is the point of the text that is at the position of the object.</summary>
 public class TextMesh : Renderer
 {
-    private const int MaxAttempts = 3;                      // a text that is too large for the atlas would otherwise be built forever
+    private const int MaxAttempts = 3;                      // for a text whose glyphs don't all fit into the atlas
 
     private readonly TextLayout layout = new();
     private readonly VertexList glyphs = new();
@@ -77,14 +77,14 @@ public class TextMesh : Renderer
             ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
         // Rasterizing new glyphs can clear and enlarge the atlas. The texture coordinates of the glyphs before them are then wrong, so build the text again.
-        int attempts = 0;
-        do
+        atlasVersion = -1;
+        for (int attempts = 0; attempts < MaxAttempts && atlasVersion != GlyphAtlas.Shared.Version; attempts++)
         {
             atlasVersion = GlyphAtlas.Shared.Version;
             glyphs.Clear();
             layout.Build(glyphs);
         }
-        while (atlasVersion != GlyphAtlas.Shared.Version && ++attempts < MaxAttempts);
+        atlasVersion = GlyphAtlas.Shared.Version;           // after the last attempt, so that an oversized text is not built again in every frame
 
         var vertices = glyphs.Vertices;
         var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);

@@ -44,6 +44,8 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public Vector3 UIOffset { get; set; }
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
+    /// <summary>Half the width and height of the screen in UI units.</summary>
+    protected static Vector2 HalfScreen => GUICamera is { } gui ? new(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) : new(512, 384);
 
     protected override void OnWake()
     {

@@ -92,7 +92,7 @@ public class OffScreenMarker : Marker
 
     private void KeepClear(UI.UIService service)
     {
-        float height = GUICamera?.OrthographicSize ?? 384, width = GUICamera is { } gui ? gui.OrthographicSize * gui.Aspect : 512;
+        var limit = HalfScreen - new Vector2(_screenOffset) - UIOffset.XY();
         _occupiedSpace = AreaAt(Transform.Position);
         var halfSize = _occupyArea!.Size / 2;
         foreach (var occupied in service.OccupiedSpaces)
@@ -100,8 +100,8 @@ public class OffScreenMarker : Marker
             if (!occupied.Overlaps(_occupiedSpace)) continue;
             var position = Transform.Position;
             if (_isOnSideEdge)
-                position.Y = PositionBeside(_occupiedSpace.Center.Y >= occupied.Center.Y, occupied.Max.Y + halfSize.Y, occupied.Min.Y - halfSize.Y, height - (_screenOffset + UIOffset.Y));
-            else position.X = PositionBeside(_occupiedSpace.Center.X < occupied.Center.X, occupied.Max.X + halfSize.X, occupied.Min.X - halfSize.X, width - (_screenOffset + UIOffset.X));
+                position.Y = PositionBeside(_occupiedSpace.Center.Y >= occupied.Center.Y, occupied.Max.Y + halfSize.Y, occupied.Min.Y - halfSize.Y, limit.Y);
+            else position.X = PositionBeside(_occupiedSpace.Center.X < occupied.Center.X, occupied.Max.X + halfSize.X, occupied.Min.X - halfSize.X, limit.X);
             Transform.Position = position;
         }
     }
@@ -141,8 +141,7 @@ public class OffScreenMarker : Marker
         if (service is null) return true;
         foreach (var occupied in service.OccupiedSpaces)
             if (occupied.Overlaps(space)) return false;
-        var screen = GUICamera is { } gui ? new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) : new(512, 384);
-        return Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max)) is var corner && corner.X <= screen.X && corner.Y <= screen.Y;
+        return Vector2.Max(Vector2.Abs(space.Min), Vector2.Abs(space.Max)) is var corner && corner.X <= HalfScreen.X && corner.Y <= HalfScreen.Y;
     }
 
     /// <summary>

@@ -8,6 +8,8 @@ namespace Kestry.Vellox.Ftux;
 /// </summary>
 public sealed class HintVisuals : Component, IApproachTarget
 {
+    private const float SecondsToHand = 5, HandTapHeight = 0.3f;            // the height is in metres
+
     /// <summary>The sprites of its children fade with it.</summary>
     [Authored] private SpriteRenderer? _arrowSprite = null;
     /// <summary>The object that bobs up and down.</summary>
@@ -19,8 +21,6 @@ public sealed class HintVisuals : Component, IApproachTarget
     [Authored] private float _cycleDuration = 1.4f, _arrowFadeOutDuration = 0.2f, _haloFadeOutDuration = 0.2f;
     [Authored] private Ease _cycleEaseType = Ease.InOutQuad;
     [Authored] private float _arrowFloatingDistance = 0.5f;
-
-    private const float SecondsToHand = 5, HandTapHeight = 0.3f;            // the height is in metres
 
     private Vector3? _arrowPosition;
     private Tween? _arrowTween, _glowTween, _handTween;
